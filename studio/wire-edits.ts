@@ -13,6 +13,7 @@ import { resyncGroupStates } from '@/editing/structure/groups'
 import { layOutChangedGroups } from '@/editing/structure/laid-out-groups'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
+import { framePorts } from '@/media/frames/ports'
 import { parentReference3DAt, rebaseLayerKeys } from '@/scene3d/commands/layer-keys'
 import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
 import { mediaAlphaSettings } from '@/storage/library/media-library-store'
@@ -40,6 +41,7 @@ export function wireEdits(): void {
   Object.assign(animationPorts, { fitTextItemBox, surroundingsOfOpenTimeline })
   Object.assign(editingPorts, { rebaseLayerKeys, parentReference3DAt, makeCompositionScene3D })
   Object.assign(documentPorts, { resolveMediaUrl, getMediaIdByUrl, isSilentMedia, mediaAlphaSettings })
+  framePorts.mediaAlpha = (mediaId) => mediaAlphaSettings.read()[mediaId]
   libraryPorts.processMedia = async (...request) =>
     (await import('@/media/workers/media-processor')).processMedia(...request)
 }

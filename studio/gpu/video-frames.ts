@@ -10,8 +10,17 @@ const VIDEO_FRAME_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}
 @group(0) @binding(0) var linearSampler: sampler;
 @group(0) @binding(1) var frame: texture_external;
 
+/**
+ * Browsers give the last row some colour of what the decoder keeps below the picture. Its brightness is right, and films
+ * hold one colour for two rows.
+ */
 @fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
-  return textureSampleBaseClampToEdge(frame, linearSampler, in.uv);
+  let color = textureSampleBaseClampToEdge(frame, linearSampler, in.uv);
+  let row = vec2f(0, 1.0 / f32(textureDimensions(frame).y));
+  if (in.uv.y < 1.0 - row.y) { return color; }
+  let above = textureSampleBaseClampToEdge(frame, linearSampler, in.uv - row);
+  let brighter = dot(color.rgb - above.rgb, vec3f(0.2126, 0.7152, 0.0722));
+  return vec4f(above.rgb + brighter, color.a);
 }
 `
 

@@ -42,8 +42,10 @@ export async function makeTestVideo(options: {
   frames: number
   format: 'mp4' | 'webm'
   sound?: boolean
+  /** Another picture than the number; WebM keeps its transparency. */
+  draw?(context: OffscreenCanvasRenderingContext2D, frame: number): void
 }): Promise<File> {
-  const { width, height, fps, frames, format, sound } = options
+  const { width, height, fps, frames, format, sound, draw = drawFrameNumber } = options
   const target = new BufferTarget()
   const output = new Output({
     format: format === 'mp4' ? new Mp4OutputFormat() : new WebMOutputFormat(),
@@ -52,13 +54,14 @@ export async function makeTestVideo(options: {
   const canvas = new OffscreenCanvas(width, height)
   const context = context2D(canvas)
   const codec = format === 'mp4' ? 'avc' : 'vp9'
-  const picture = new CanvasSource(canvas, { codec, quality: QUALITY_HIGH, keyFrameInterval: 1 })
+  const alpha = options.draw && format === 'webm' ? 'keep' : 'discard'
+  const picture = new CanvasSource(canvas, { codec, quality: QUALITY_HIGH, keyFrameInterval: 1, alpha })
   output.addVideoTrack(picture, { frameRate: fps })
   const soundSource = sound ? await addSoundTrack(output, format === 'mp4' ? 'aac' : 'opus') : null
   await output.start()
   if (soundSource) await addBeeps(soundSource, frames / fps)
   for (let frame = 0; frame < frames; frame++) {
-    drawFrameNumber(context, frame)
+    draw(context, frame)
     await picture.add(frame / fps, 1 / fps)
   }
   await output.finalize()

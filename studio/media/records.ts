@@ -255,6 +255,8 @@ export interface FilmTaker {
   fits(film: VideoFrame): boolean
   /** Whoever takes it closes it. */
   take(film: VideoFrame): void
+  /** The canvas still holds the picture that was last read off it. */
+  repeat(): void
 }
 
 /** What an export uses of the renderer of a composition. */

@@ -85,6 +85,8 @@ export interface GpuEffectDefinition {
   category: 'color' | 'blur' | 'distort' | 'generate' | 'stylize' | 'keying' | 'transition' | 'time'
   /** Each pixel depends on the same pixel of the input alone. */
   pointwise?: boolean
+  /** What fills the frame still does: at the edges it repeats their colours. */
+  keepsCover?: boolean
   params: Record<string, EffectParamSpec>
   entryPoint: string
   shader: string

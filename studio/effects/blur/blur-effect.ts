@@ -42,6 +42,7 @@ export function blurEffect(effect: {
   passes(values: EffectValues): number
   pack(values: EffectValues, width: number, height: number, pass: number | undefined): number[]
   averagesLight?: boolean
+  keepsCover?: boolean
 }): GpuEffectDefinition {
   const { uniforms, gather, along, pack, ...record } = effect
   const premultiplied = along === 'streak' ? STREAK_WGSL : POINT_WGSL

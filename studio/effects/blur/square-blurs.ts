@@ -53,6 +53,7 @@ fn gatherLine(uv: vec2f, tapStep: vec2f) -> vec4f {
 export const gaussianBlur = blurEffect({
   id: 'gpu-gaussian-blur',
   name: 'Gaussian Blur',
+  keepsCover: true,
   entryPoint: 'gaussianBlurFragment',
   params: {
     radius: pixelParam('Radius', 10, 0, MAX_GAUSSIAN_PX),

@@ -1,5 +1,6 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { boundsOfPoints, type Rect } from '@/base/geometry'
+import { hasAny, pictureTraits } from '@/document/core/picture-traits'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { layerQuad } from '@/render/frame/layer-bounds'
@@ -92,15 +93,13 @@ function nameOf(item: TimelineItem): string {
 
 /** Whether nothing behind its box can be seen. */
 export function isOpaque({ item, transform, matte }: DrawnLayer): boolean {
-  const { type, masks = [], blendMode = 'normal', occlusion, subjectMatte, cornerPin, effects = [] } = item
-  const isWhole = !matte && masks.length === 0 && !occlusion && !subjectMatte?.cutOut && !cornerPin
+  const isWhole = !matte && !hasAny(pictureTraits(item), ['cuts', 'bends', 'blends'])
   const isUpright = Math.abs(transform.rotation % 90) < 0.5 && !transform.skew
-  const isPlain = blendMode === 'normal' && transform.opacity >= OPAQUE && effects.length === 0
-  if (!isWhole || !isUpright || !isPlain) return false
-  if (type === 'video') return true
+  if (!isWhole || !isUpright || transform.opacity < OPAQUE) return false
+  if (item.type === 'video') return true
   const fill = plainFillOf(item)
   if (fill === undefined || colourAlpha(fill) < OPAQUE) return false
-  return type === 'controller' || item.shapeType === 'rectangle'
+  return item.type === 'controller' || item.shapeType === 'rectangle'
 }
 
 function isMark({ item, transform }: DrawnLayer): boolean {

@@ -95,42 +95,43 @@ function fillPlanes(
 /** Its sides are even. */
 export interface Bt709Picture extends Size {
   planes: Uint8Array<ArrayBuffer>
-  /** How opaque each pixel is that lies on nothing, where the planes hold black; null for an opaque picture. */
-  alphas: Uint8Array<ArrayBuffer> | null
 }
 
 /**
  * Lays a part of a layer over a picture, by words of straight colour; `mix` gets the place in the part. Planes stay as
- * they are where the layer is clear.
+ * they are where the layer is clear, and take its colours where it is opaque.
  */
 export function drawOnBt709(
-  { planes, alphas, width, height }: Bt709Picture,
+  { planes, width, height }: Bt709Picture,
   part: Rect,
   layer: Uint32Array,
+  opacity: number,
   mix: (below: number, above: number, x: number, y: number) => number,
 ): void {
   const chromaSize = (width * height) / 4
-  const draw = (x: number, y: number, cb: number, cr: number): number => {
-    const at = (part.y + y) * width + part.x + x
-    const color = colorOf(planes[at]!, cb, cr)
-    const below = alphas ? (color & ~OPAQUE) | (alphas[at]! << 24) : color
-    const mixed = mix(below, layer[y * part.width + x]!, x, y)
-    planes[at] = lumaOf(mixed, 0)
-    if (alphas) alphas[at] = mixed >>> 24
-    return mixed
-  }
   for (let y = 0; y < part.height; y += 2) {
+    let place = (part.y + y) * width + part.x
     let chroma = width * height + ((part.y + y) * width) / 4 + part.x / 2
-    for (let x = 0; x < part.width; x += 2, chroma++) {
+    for (let x = 0; x < part.width; x += 2, place += 2, chroma++) {
       const at = y * part.width + x
-      const lower = at + part.width
-      if ((layer[at]! | layer[at + 1]! | layer[lower]! | layer[lower + 1]!) >>> 24 === 0) continue
-      const cb = planes[chroma]!
-      const cr = planes[chroma + chromaSize]!
-      const first = draw(x, y, cb, cr)
-      const second = draw(x + 1, y, cb, cr)
-      const third = draw(x, y + 1, cb, cr)
-      const fourth = draw(x + 1, y + 1, cb, cr)
+      const below = place + width
+      let first = layer[at]!
+      let second = layer[at + 1]!
+      let third = layer[at + part.width]!
+      let fourth = layer[at + part.width + 1]!
+      if ((first | second | third | fourth) >>> 24 === 0) continue
+      if ((first & second & third & fourth) >>> 24 < 255 || opacity < 1) {
+        const cb = planes[chroma]!
+        const cr = planes[chroma + chromaSize]!
+        first = mix(colorOf(planes[place]!, cb, cr), first, x, y)
+        second = mix(colorOf(planes[place + 1]!, cb, cr), second, x + 1, y)
+        third = mix(colorOf(planes[below]!, cb, cr), third, x, y + 1)
+        fourth = mix(colorOf(planes[below + 1]!, cb, cr), fourth, x + 1, y + 1)
+      }
+      planes[place] = lumaOf(first, 0)
+      planes[place + 1] = lumaOf(second, 0)
+      planes[below] = lumaOf(third, 0)
+      planes[below + 1] = lumaOf(fourth, 0)
       const reds = sumOf(first, second, third, fourth, 0)
       const greens = sumOf(first, second, third, fourth, 8)
       const blues = sumOf(first, second, third, fourth, 16)

@@ -9,6 +9,7 @@ import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { StorageScope } from '@/storage/records'
 import { boundWorkerScope } from '@/storage/workspace/worker-storage'
+import { framePorts } from '../frames/ports'
 import { receiveMattes } from '../frames/stored-mattes'
 import type {
   ExportComposition,
@@ -79,6 +80,7 @@ export async function handleExportRequest(request: ExportRequest): Promise<void>
     shaderQuarantine.merge(request.shaderVerdicts)
     for (const [address, file] of request.files) ObjectUrlRegistry.register(address, file)
     receiveMattes(request.composition.storedMattes ?? new Map())
+    framePorts.mediaAlpha = (mediaId) => request.composition.mediaAlpha?.[mediaId]
     scenes = request.scenePort ? graphicFrameSource(request.scenePort) : null
     checkWorkerRenderable(request)
     // Also after a cancel, until it has removed its file.

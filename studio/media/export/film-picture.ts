@@ -1,6 +1,6 @@
 import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSampleSource } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
-import { isSeeThrough } from '@/base/color'
+import { formatHexColor, isSeeThrough, parseHexColor } from '@/base/color'
 import { createLogger } from '@/base/logger'
 import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
@@ -71,7 +71,8 @@ export async function openFilmPicture(request: PictureRequest): Promise<FilmPict
   if (!isInMemory) await checking
   const encodesCanvas =
     hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))
-  const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
+  const film = isTransparent ? composition : onBlack(composition)
+  const renderer = await exportPorts.createCompositionRenderer(film, canvas, context, { strictMedia })
   // While the sound is set up; what fails is told when the first frame is drawn.
   const opening = Promise.all([
     waitingForFilm(() => registerCompositionFonts(composition)),
@@ -153,7 +154,14 @@ function encodingOf(
   })
 }
 
-/** Everywhere else black lies behind the picture. */
+/** Where it can't stay see-through. */
+function onBlack(composition: ExportComposition): ExportComposition {
+  const { backgroundColor } = composition
+  if (!isSeeThrough(backgroundColor)) return composition
+  const [red, green, blue, alpha] = parseHexColor(backgroundColor ?? '') ?? [0, 0, 0, 0]
+  return { ...composition, backgroundColor: formatHexColor([red * alpha, green * alpha, blue * alpha]) }
+}
+
 function keepsTransparency({ container, codec, colorSpace }: RenderSettings, composition: ExportComposition) {
   const holdsAlpha = (container === 'webm' || container === 'mkv') && (codec === 'vp9' || codec === 'vp8')
   return holdsAlpha && colorSpace === 'srgb' && isSeeThrough(composition.backgroundColor)

@@ -38,6 +38,8 @@ export function FrameSampleCapture(request: CaptureRequest) {
   const packBt709 = createBt709Packer(canvas)
   let copied = new Uint8Array(0)
   let taken: VideoFrame | null = null
+  let packed: TenBitFrame | ReturnType<typeof packBt709> | null = null
+  let isRepeated = false
   let hasSize = false
   const timings: CaptureTimings = { colorConversionMs: 0, frameReadbackMs: 0, videoSampleMs: 0 }
 
@@ -121,6 +123,9 @@ export function FrameSampleCapture(request: CaptureRequest) {
       take(film) {
         taken = film
       },
+      repeat() {
+        isRepeated = true
+      },
     } satisfies FilmTaker,
     async captureSample(frame: number): Promise<VideoSample> {
       const timing = { timestamp: frame / fps, duration: 1 / fps }
@@ -134,7 +139,9 @@ export function FrameSampleCapture(request: CaptureRequest) {
         return makeSample(() => new VideoSample(pixels, { ...timing, ...codedSize, format: 'RGBA' }))
       }
       const hasTenBits = isTenBit(colorSpace)
-      const { data, layout } = await (hasTenBits ? packTenBits() : packEightBits())
+      if (!isRepeated || !packed) packed = await (hasTenBits ? packTenBits() : packEightBits())
+      isRepeated = false
+      const { data, layout } = packed
       return makeSample(() => {
         const picture = new VideoFrame(data, {
           ...codedSize,

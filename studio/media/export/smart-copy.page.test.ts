@@ -45,8 +45,18 @@ it('copies a film that is shown whole, and none of which a part or nothing shows
   expect(await canCopy({})).toBe(true)
   expect(await canCopy({ trimStart: 10 })).toBe(false)
   expect(await canCopy({ durationInFrames: 20 })).toBe(false)
+  expect(await canCopy({ transform: { ...resolution, x: 0, y: 0, rotation: 0, opacity: 1 } })).toBe(true)
+  expect(await canCopy({ motionTracks: [], volume: -6, linkedGroupId: 'pair' })).toBe(true)
   const soloed = { ...createTrack({ tracks: [track], kind: 'audio', order: 1 }), solo: true }
   expect(await canCopy({}, [track, soloed])).toBe(false)
+})
+
+it('copies a film without sound, though one is planned for every clip', async () => {
+  const { canvasAudio } = exportPorts
+  exportPorts.canvasAudio = { ...canvasAudio, hasCompositionAudio: async () => true }
+  expect(await canCopy({})).toBe(true)
+  expect(await canCopy({ audioSrc: src })).toBe(false)
+  exportPorts.canvasAudio = canvasAudio
 })
 
 it('copies no more bits than a small file is to have', async () => {

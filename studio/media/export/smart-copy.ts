@@ -7,9 +7,12 @@ import {
   type Output,
   Quality,
 } from 'mediabunny'
+import type { Size } from '@/base/geometry'
+import { pictureTraits } from '@/document/core/picture-traits'
 import { clipSourceTiming } from '@/document/core/source-window'
 import { visibleTracks } from '@/document/core/tracks'
-import type { TimelineItem } from '@/document/records'
+import type { ItemTransform, TimelineItem } from '@/document/records'
+import { markerTriggersFor } from '@/document/values/marker-effects'
 import { hdrSourceColorOf } from '@/effects/hdr-signal'
 import type { ExportComposition, RenderSettings } from '../records'
 import { mediaSourceOfUrl } from '../workers/media-source'
@@ -17,14 +20,10 @@ import { canEncodeExportAudio } from './audio-encoders'
 import { createOutputFormat } from './containers'
 import { exportPorts } from './ports'
 
-/** What a clip holds that was only placed; anything else changes its picture or sound. */
-const PLAIN_FIELDS = new Set([
-  ...['id', 'type', 'trackId', 'from', 'durationInFrames', 'label', 'originId', 'ageAtStart'],
-  ...['linkedGroupId', 'ownership'],
-  ...['mediaId', 'src', 'thumbnailUrl', 'sourceWidth', 'sourceHeight', 'transform'],
-  ...['sourceStart', 'sourceEnd', 'sourceDuration', 'sourceFps', 'trimStart', 'trimEnd', 'speed'],
-  ...['volume', 'embeddedAudioMuted'],
-])
+/** Of a transform that changes nothing, beside the size of the canvas; all else is 0 then. */
+const AT_REST: Partial<ItemTransform> = { opacity: 1, layerScale: 1 }
+/** These tell where a layer turns and how it is edited. */
+const WITHOUT_LOOK = new Set(['anchorX', 'anchorY', 'anchorZ', 'aspectRatioLocked'])
 const FRAME_RATE_TOLERANCE = 0.01
 const COUNTED_PACKETS = 100
 
@@ -43,9 +42,6 @@ export async function planSmartCopy(
   const items = visibleTracks(composition.tracks).flatMap((track) => track.items)
   const [clip, ...others] = items.filter((item) => item.type !== 'audio')
   if (!clip?.src || others.length > 0 || !isUntouched(clip, composition)) return null
-  const sound = exportPorts.canvasAudio.getAudioPacketPassthroughPlan(composition)
-  if (sound ? sound.src !== clip.src : await exportPorts.canvasAudio.hasCompositionAudio(composition))
-    return null
 
   const input = new Input({ source: mediaSourceOfUrl(clip.src), formats: ALL_FORMATS })
   try {
@@ -63,12 +59,19 @@ export async function planSmartCopy(
     const wantsSmallFile = settings.quality === 'low' || settings.quality === 'medium'
     const isTooLarge = wantsSmallFile && averageBitrate > settings.videoBitrate
     if (!isSameSize || !isSameLength || !isSameRate || isTooLarge) return null
-    if (!sound) return { src: clip.src, sound: null }
+    const { canvasAudio } = exportPorts
     const soundTrack = await input.getPrimaryAudioTrack()
+    const isSilent = !soundTrack && !clip.audioSrc && items.length === 1
+    const sound = isSilent ? null : canvasAudio.getAudioPacketPassthroughPlan(composition)
+    const hasOtherSound = sound
+      ? sound.src !== clip.src || !soundTrack
+      : !isSilent && (await canvasAudio.hasCompositionAudio(composition))
+    if (hasOtherSound) return null
+    if (!sound || !soundTrack) return { src: clip.src, sound: null }
     const { negativeTimestampSupport } = createOutputFormat(settings.container)
     const startLimit = negativeTimestampSupport === 'full' ? Number.NEGATIVE_INFINITY : 0
     const { audioBitrate, container } = settings
-    const route = soundTrack && (await chooseAudioRoute(soundTrack, startLimit, audioBitrate, container))
+    const route = await chooseAudioRoute(soundTrack, startLimit, audioBitrate, container)
     return route && { src: clip.src, sound: route }
   } catch {
     return null
@@ -131,28 +134,28 @@ async function chooseAudioRoute(
 }
 
 function isUntouched(clip: TimelineItem, composition: ExportComposition): boolean {
-  const { transform } = clip
-  const { sourceStart, sourceEnd, sourceDuration, speed } = clipSourceTiming(clip)
-  const { width, height, durationInFrames, keyframes } = composition
+  const { transform, ...fields } = clip
+  const { sourceStart, sourceEnd, sourceDuration } = clipSourceTiming(clip)
+  const { durationInFrames, keyframes, markers = [] } = composition
   const isWhole =
     clip.type === 'video' &&
-    speed === 1 &&
     clip.from === 0 &&
     clip.durationInFrames === durationInFrames &&
     sourceStart === 0 &&
     (sourceEnd ?? durationInFrames) === (sourceDuration ?? durationInFrames)
-  const isPlaced =
-    !transform ||
-    (transform.width === width &&
-      transform.height === height &&
-      !transform.x &&
-      !transform.y &&
-      !transform.rotation &&
-      (transform.opacity ?? 1) === 1)
-  const changes = Object.entries(clip).filter(([field, value]) => !PLAIN_FIELDS.has(field) && isSet(value))
-  return isWhole && isPlaced && changes.length === 0 && !keyframes.some(({ itemId }) => itemId === clip.id)
+  return (
+    isWhole &&
+    (!transform || fillsCanvas(transform, composition)) &&
+    pictureTraits(fields as TimelineItem).size === 0 &&
+    !keyframes.some(({ itemId }) => itemId === clip.id) &&
+    markerTriggersFor(markers, clip.id, 'zoom', clip.originId).length === 0
+  )
 }
 
-function isSet(value: unknown): boolean {
-  return Array.isArray(value) ? value.length > 0 : Boolean(value) && value !== 'normal'
+function fillsCanvas(transform: ItemTransform, { width, height }: Size): boolean {
+  const still: Partial<ItemTransform> = { ...AT_REST, width, height }
+  return Object.entries(transform).every(
+    ([field, value]) =>
+      WITHOUT_LOOK.has(field) || (value || 0) === (still[field as keyof ItemTransform] ?? 0),
+  )
 }

@@ -7,10 +7,10 @@ import {
 } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
 import type { Rect } from '@/base/geometry'
-import { documentPorts } from '@/document/load/ports'
 import type { Crop, ItemTransform } from '@/document/records'
 import { computeCroppedPlacement } from '@/document/values/crop'
 import type { VideoFramePass } from '@/gpu/compositing/frame-passes'
+import { framePorts } from './ports'
 
 type Edges = Record<'left' | 'right' | 'top' | 'bottom', number>
 type Surface = Pick<CanvasSettings, 'width' | 'height'> & Partial<CanvasSettings>
@@ -25,7 +25,7 @@ export interface MediaAlpha {
 
 /** As the media library has it. */
 export function mediaAlphaOf(mediaId: string | undefined): MediaAlpha | undefined {
-  return mediaId === undefined ? undefined : documentPorts.mediaAlphaSettings.read()[mediaId]
+  return mediaId === undefined ? undefined : framePorts.mediaAlpha(mediaId)
 }
 
 export interface MediaDrawRects {

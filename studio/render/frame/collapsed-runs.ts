@@ -1,8 +1,9 @@
 import { actsOnAllBelow } from '@/document/core/item-rules'
+import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
 import type { BlendMode, TimelineItem } from '@/document/records'
-import { isCornerPinActive } from '@/document/values/corner-pin'
+import { itemAtFrame } from '../layers/draw-request'
+import { layerTraits } from '../layers/layer-traits'
 import type { RenderContext } from '../records'
-import { activeLayerStyles } from '../styles/style-extent'
 import { openCompositionStack } from './layer-stack'
 import { compositionFrameAt, subCompositionRenderData } from './nested-compositions'
 
@@ -12,14 +13,18 @@ export interface BlendRun {
   blendMode: BlendMode
 }
 
+/** A clip that only places what its layers draw, and when. */
+const ADDS_NOTHING: readonly PictureTrait[] = ['places', 'retimes']
+
 /** How the layers of a collapsed compound clip blend with what lies below the clip; null when it draws as one picture. */
 export function collapsedBlendRuns(
   item: TimelineItem,
   frame: number,
   rctx: RenderContext,
 ): BlendRun[] | null {
-  if (item.type !== 'composition' || !item.collapseTransformations || !isFlatCompositionItem(item, rctx))
-    return null
+  if (item.type !== 'composition' || !item.collapseTransformations) return null
+  const traits = layerTraits(itemAtFrame(item, frame, rctx), rctx)
+  if (!hasOnly(traits, ADDS_NOTHING)) return null
   const data = subCompositionRenderData(item, rctx)
   const innerFrame = data && compositionFrameAt(item, frame, data, rctx)
   if (!data || innerFrame === null || rctx.compositionStack.has(item.compositionId)) return null
@@ -41,26 +46,6 @@ export function collapsedBlendRuns(
     else runs.push({ layerIds: new Set([id]), blendMode })
   }
   return runs.some((run) => run.blendMode !== 'normal') ? runs : null
-}
-
-/** The clip itself adds nothing to its inner layers. */
-function isFlatCompositionItem(item: TimelineItem, rctx: RenderContext): boolean {
-  const effects = rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
-  return !(
-    (item.blendMode && item.blendMode !== 'normal') ||
-    effects.some((entry) => entry.enabled !== false) ||
-    item.masks?.length ||
-    item.trackMatte ||
-    item.occlusion ||
-    activeLayerStyles(item.layerStyles) ||
-    item.layerStyles?.backgroundBlur ||
-    item.layerStyles?.knockout ||
-    isCornerPinActive(item.cornerPin) ||
-    item.crop ||
-    item.threeD ||
-    item.motionBlur ||
-    item.puppet?.pins.length
-  )
 }
 
 function needsWholePicture(item: TimelineItem): boolean {

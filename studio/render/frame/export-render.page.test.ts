@@ -1,8 +1,9 @@
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny'
-import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { documentPorts } from '@/document/load/ports'
 import { exportPorts } from '@/media/export/ports'
 import { renderExport } from '@/media/export/render-export'
+import { makeTestVideo } from '@/media/media-fixture'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -86,6 +87,30 @@ it('finds the panorama around a 3D scene', async () => {
   })
   expect(film).toEqual({ renderPath: 'worker' })
   expect(colors).toEqual([true])
+})
+
+it('reads the transparency of a film as the media library says', async () => {
+  const film = await makeTestVideo({
+    ...{ ...SIZE, fps: 30, frames: 1, format: 'webm' },
+    draw(context) {
+      context.fillStyle = '#80000080'
+      context.fillRect(0, 0, SIZE.width, SIZE.height)
+    },
+  })
+  const src = URL.createObjectURL(film)
+  const clip = { type: 'video', src, mediaId: 'film', sourceStart: 0, sourceDuration: 1, transform: SIZE }
+  const composition = makeComposition([makeSolid('clip', '', clip)], { ...SIZE, durationInFrames: 1 })
+  const near = (value: number) => expect.closeTo(value, -1)
+  const redOf = async (interpretation: string) => {
+    vi.spyOn(documentPorts.mediaAlphaSettings, 'read').mockReturnValue({ film: { interpretation } })
+    const { film, colors } = await renderFilm(
+      composition,
+      (context) => context.getImageData(32, 18, 1, 1).data[0]!,
+    )
+    expect(film).toEqual({ renderPath: 'worker' })
+    return colors[0]!
+  }
+  expect([await redOf('straight'), await redOf('premultiplied')]).toEqual([64, 128].map(near))
 })
 
 async function renderFilm<Color>(

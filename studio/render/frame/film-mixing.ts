@@ -55,16 +55,12 @@ export interface FilmPart {
   opacity: number
 }
 
-/** Lays a film over a frame, which takes the result, as light mixes; over nothing it shows as on a black canvas. */
+/** Lays a film over a frame, which takes the result, as light mixes. */
 export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
   const { planes, box, place, opacity } = part
   const columns = coverOf(box.x, box.width, place.x, place.width)
   const rows = coverOf(box.y, box.height, place.y, place.height)
   const inside = insideOf(columns, rows)
-  for (let y = inside.y; y < inside.y + inside.height; y++) {
-    const start = (box.y + y) * frame.width + box.x + inside.x
-    frame.alphas?.fill(255 * opacity, start, start + inside.width)
-  }
   if (opacity < 1) mixInside(frame, part, inside)
   else copyInside(frame, part, inside)
 
@@ -82,7 +78,7 @@ export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
         const color = colorOf(planes[row * box.width + column]!, planes[cb]!, planes[cr]!)
         edge[pixel] = (color & 0xffffff) | (Math.round(255 * columns[column]! * rows[row]!) << 24)
       }
-      drawOnBt709(frame, { x: box.x + x, y: box.y + y, width: 2, height: 2 }, edge, mix)
+      drawOnBt709(frame, { x: box.x + x, y: box.y + y, width: 2, height: 2 }, edge, opacity, mix)
     }
   }
 }
@@ -106,13 +102,11 @@ function copyInside(
 
 /** By itself, as this takes most of a crossfade's time. */
 function mixInside(
-  { planes: below, alphas, width, height }: Bt709Picture,
+  { planes: below, width, height }: Bt709Picture,
   { planes: above, box, opacity }: FilmPart,
   inside: Rect,
 ): void {
-  for (let pair = 0; pair < MIXED.length; pair++) {
-    MIXED[pair] = alphas ? (pair & 255) * opacity * 256 : mixPair(pair, opacity)
-  }
+  for (let pair = 0; pair < MIXED.length; pair++) MIXED[pair] = mixPair(pair, opacity)
   const chromaSize = (width * height) / 4
   const upperChromaSize = (box.width * box.height) / 4
   for (let y = inside.y; y < inside.y + inside.height; y += 2) {

@@ -50,6 +50,7 @@ export function makeComposition(
     ...FRAME,
     fps: 30,
     durationInFrames: 60,
+    backgroundColor: 'transparent',
     tracks: trackIds.map((id, at) => makeTrack(id, trackIds.length - at, items)),
     transitions: [],
     keyframes: [],

@@ -1,12 +1,18 @@
+import { hasAny, pictureTraits } from '@/document/core/picture-traits'
+import type { CompositionItem } from '@/document/records'
+import { cueSecondsAt } from '@/document/values/cue-times'
+import { subtitleLook } from '@/text/captions/pages'
 import { buildItemDrawRequest } from '../layers/draw-request'
-import { layerLook } from '../layers/gpu-layer'
-import { clippingGroupsOf } from '../layers/group-box'
+import { withGroupLayers } from '../layers/group-layers'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
-import { numberOf } from '../layers/surface-cache'
-import type { LayerStack } from '../records'
+import { layerTraits } from '../layers/layer-traits'
+import { masksWhileDrawing } from '../layers/pinned-quad'
+import { holdsStill } from '../layers/styled-item'
+import { lookOf, numberOf } from '../layers/surface-cache'
+import type { ItemDrawRequest, LayerStack } from '../records'
 import type { FrameToCompose } from './compose-frame'
-import type { LayerTask } from './layer-tasks'
-import { keepsAlpha } from './occlusion'
+import { type LayerTask, planLayerTasks } from './layer-tasks'
+import { openNestedStack } from './nested-stack'
 
 /** Equal for frames that show the same, as long as titles and photos stand still; null where something may move. */
 export async function frameLook({ stack, tasks, background }: FrameToCompose): Promise<string | null> {
@@ -22,17 +28,53 @@ export async function frameLook({ stack, tasks, background }: FrameToCompose): P
 /** The same for one layer. */
 export async function taskLook(task: LayerTask, stack: LayerStack): Promise<string | null> {
   if (task.type !== 'item' || task.readsBelow || task.blendMode === 'dancing-dissolve') return null
-  const { type, trackMatte, occlusion, threeD, motionBlur } = task.item
+  const { type } = task.item
   const isStillKind = type === 'image' || type === 'text' || type === 'shape' || type === 'subtitle'
-  if (!isStillKind || trackMatte || occlusion || threeD || motionBlur) return null
+  if (!isStillKind && type !== 'composition') return null
   const { rctx } = stack
   const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
   const { item, transform, effects, masks, renderFrame } = request
   const cuts = masks.map((mask) => mask.look)
-  if (!effects.every(keepsAlpha) || cuts.includes(null)) return null
-  if (clippingGroupsOf(item, rctx.canvasSettings).length > 0) return null
+  const traits = layerTraits(item, rctx, effects)
+  if (cuts.includes(null) || hasAny(traits, ['reads', 'moves', 'plays'])) return null
+  const options = { collapsedLayers: task.collapsedLayers }
   const look = await layerLook(
-    buildItemDrawRequest(item, transform, renderFrame, rctx, { masksAbove: masks }),
+    buildItemDrawRequest(item, transform, renderFrame, rctx, { masksAbove: masks, options }),
   )
   return look && JSON.stringify([look, transform.opacity, task.blendMode, effects.map(numberOf), cuts])
+}
+
+/** Equal for layers that look the same, opacity aside; null for one that changes on every frame. */
+export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
+  const { item, transform, rctx } = draw
+  const { width, height, logicalWidth, logicalHeight } = rctx.canvasSettings
+  const isCutWhileDrawn = draw.masksAbove.length > 0 && masksWhileDrawing(item)
+  if (isCutWhileDrawn || pictureTraits(item, []).has('plays')) return null
+  const content = await contentLook(draw)
+  if (content === null) return null
+  const { opacity, ...place } = transform
+  const surface = [width, height, logicalWidth, logicalHeight]
+  return JSON.stringify([lookOf(item), place, surface, content])
+}
+
+/** What a layer shows beside its own record. */
+async function contentLook(draw: ItemDrawRequest): Promise<string | null> {
+  const { item, frame, rctx } = draw
+  if (item.type === 'composition') return compoundLook(draw, item)
+  if (item.type === 'subtitle')
+    return subtitleLook(item, cueSecondsAt(frame - item.from, rctx.canvasSettings.fps))
+  return (await holdsStill(draw)) ? '' : null
+}
+
+async function compoundLook(
+  { frame, rctx, renderSpan, options }: ItemDrawRequest,
+  item: CompositionItem,
+): Promise<string | null> {
+  const nested = openNestedStack(item, frame, rctx, renderSpan)
+  if (!nested) return null
+  const composition = withGroupLayers(nested.composition)
+  return frameLook({
+    stack: composition.stack,
+    tasks: await planLayerTasks(composition, options.collapsedLayers),
+  })
 }

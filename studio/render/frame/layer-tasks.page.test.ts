@@ -35,6 +35,18 @@ const effect = (gpuEffectType: string) => ({
   effect: { type: 'gpu-effect', gpuEffectType, params: {} },
 })
 
+const corner = { x: 0, y: 0 }
+const pins = { topLeft: corner, topRight: corner, bottomRight: corner, bottomLeft: corner }
+const mask = {
+  id: 'm',
+  mode: 'add',
+  path: [
+    [0, 0],
+    [1, 0],
+    [0, 1],
+  ].map((position) => ({ position, inHandle: [0, 0], outHandle: [0, 0] })),
+}
+
 it.each<[string, Record<string, unknown>, boolean, boolean]>([
   ['an opaque picture over the frame', {}, true, true],
   ['one turned upside down', { transform: { rotation: 180 } }, true, true],
@@ -44,7 +56,10 @@ it.each<[string, Record<string, unknown>, boolean, boolean]>([
   ['one that leaves two pixels free', { transform: { width: 316, height: 178 } }, true, false],
   ['one that is blurred', { effects: [effect('gpu-gaussian-blur')] }, true, true],
   ['one that an effect moves', { effects: [effect('gpu-transform')] }, true, false],
-  ['one with a mask of its own', { masks: [{ id: 'm', path: [], mode: 'add' }] }, true, false],
+  ['one with a mask of its own', { masks: [mask] }, true, false],
+  ['one whose mask is switched off', { masks: [{ ...mask, enabled: false }] }, true, true],
+  ['one whose corner is pinned elsewhere', { cornerPin: { ...pins, topLeft: { x: 9, y: 0 } } }, true, false],
+  ['one whose corners are pinned where they were', { cornerPin: pins }, true, true],
   ['one that blends', { blendMode: 'screen' }, true, false],
 ])('draws nothing below %s only where it hides all', async (_, fields, isOpaque, hides) => {
   const photo = makeSolid('photo', '', { type: 'image', trackId: 'V2', ...fields })

@@ -1,5 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { DrawingGroups } from '@/document/core/drawing-groups'
+import { hasAny } from '@/document/core/picture-traits'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { isBackgroundBlurEnabled } from '@/document/values/paint'
@@ -9,6 +10,7 @@ import { itemAtFrame } from '../layers/draw-request'
 import { actsOnFrame } from '../layers/frame-effects'
 import { drawsAsOne } from '../layers/group-box'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
+import { layerTraits } from '../layers/layer-traits'
 import { renderScene3dRun } from '../layers/scene-run'
 import { masksAbove } from '../layers/shape-masks'
 import { renderStackLayer } from '../layers/stack-layer'
@@ -176,11 +178,8 @@ async function renderTransition(
 export function isPlainLayer(task: LayerTask, { rctx, activeMasks, adjustmentLayers }: LayerStack): boolean {
   if (task.type !== 'item' || task.blendMode !== 'normal' || task.collapsedLayers) return false
   const { item, trackOrder } = task
-  const effects = rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
   return !(
-    effects.some((entry) => entry.enabled !== false) ||
-    item.trackMatte ||
-    item.occlusion ||
+    hasAny(layerTraits(item, rctx), ['filters', 'reads']) ||
     masksAbove(activeMasks, trackOrder).length > 0 ||
     adjustmentLayers.some((adjustment) => adjustment.trackOrder < trackOrder)
   )

@@ -28,16 +28,12 @@ export function mixLight(below: ImageData, above: ImageData, opacity: number): v
   }
 }
 
-/**
- * Mixes the words of two pixels at a place. Where the lower one is not opaque, its colour is the one that it has on
- * black, as a canvas shows it.
- */
+/** Mixes the words of two pixels at a place, of which the lower one is opaque. */
 export function lightMixer(opacity: number) {
   return (bottom: number, top: number, x: number, y: number): number => {
     const share = ((top >>> 24) / 255) * opacity
     if (share === 0) return bottom
     if (share === 1) return top
-    if (bottom >>> 24 < 255) return mixThin(bottom, top, share)
     const rest = 1 - share
     const dither = DITHER[(y % DITHER_SIDE) * DITHER_SIDE + (x % DITHER_SIDE)]!
     const red = LIGHT[top & 255]! * share + LIGHT[bottom & 255]! * rest
@@ -50,20 +46,6 @@ export function lightMixer(opacity: number) {
       ((CODES[red | 0]! + dither) >> 8)
     )
   }
-}
-
-/** Over a colour that is not opaque. */
-function mixThin(bottom: number, top: number, share: number): number {
-  const cover = (bottom >>> 24) / 255
-  const rest = cover * (1 - share)
-  const alpha = share + rest
-  let mixed = Math.round(alpha * 255) << 24
-  for (const shift of [0, 8, 16]) {
-    const code = cover > 0 ? Math.min(255, Math.round(((bottom >> shift) & 255) / cover)) : 0
-    const light = (LIGHT[(top >> shift) & 255]! * share + LIGHT[code]! * rest) / alpha
-    mixed |= Math.round((CODES[light | 0]! / 256) * alpha) << shift
-  }
-  return mixed
 }
 
 function fract(value: number): number {

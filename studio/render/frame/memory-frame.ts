@@ -2,18 +2,23 @@ import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import { formatHexColor } from '@/base/color'
 import type { Rect } from '@/base/geometry'
+import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
 import { fillScaled } from '@/gpu/transitions/canvas/canvas-frame'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
+import { layerTraits } from '../layers/layer-traits'
 import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerStack } from '../records'
 import type { RgbaUnit } from './layer-composition'
 import { drawPlainLayer, type ItemTask, isPlainLayer, type LayerTask } from './layer-tasks'
 import { mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
-import { isFullyOccludingItem, isPlainPicture } from './occlusion'
+import { isFullyOccludingItem } from './occlusion'
 import { touchedPart } from './touched-part'
 import { transitionSideBlends } from './transition-sides'
+
+/** What a plain layer may have on it that is quickly drawn on a canvas. */
+const DRAWN_ALONE: readonly PictureTrait[] = ['places', 'crops', 'plays', 'retimes']
 
 /**
  * Draws the frame without the GPU, as light mixes: an opaque picture, crossfade or colour with plain layers above it, on
@@ -69,7 +74,8 @@ export async function coversFrame(task: LayerTask, stack: LayerStack): Promise<b
 export function isMixable(task: LayerTask, stack: LayerStack): task is ItemTask {
   if (task.type !== 'item' || task.readsBelow || !isPlainLayer(task, stack)) return false
   const { type } = task.item
-  return type !== 'composition' && type !== 'controller' && isPlainPicture(task.item, stack.rctx)
+  const isAlone = type !== 'composition' && type !== 'controller'
+  return isAlone && hasOnly(layerTraits(task.item, stack.rctx), DRAWN_ALONE)
 }
 
 async function drawCrossfade(

@@ -1,15 +1,13 @@
 import type { RenderSpan } from '@/animation/records'
 import { placePoint } from '@/animation/values/box-matrix'
 import { boundsOfPoints, type Size } from '@/base/geometry'
-import { getGpuEffect } from '@/document/core/effect-registry'
-import type { EffectEntry, TimelineItem } from '@/document/records'
+import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
+import type { TimelineItem } from '@/document/records'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
-import { isCornerPinActive } from '@/document/values/corner-pin'
-import { gaussianBlur } from '@/effects/blur/square-blurs'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { buildItemDrawRequest } from '../layers/draw-request'
-import { clippingGroupsOf } from '../layers/group-box'
 import { layerTurn } from '../layers/layer-placement'
+import { effectsOf, layerTraits } from '../layers/layer-traits'
 import { resolveRenderTransform } from '../layers/layer-values'
 import { masksAbove } from '../layers/shape-masks'
 import type { LayerStack, RenderContext } from '../records'
@@ -19,6 +17,8 @@ import type { TrackRenderState } from './render-plan'
 
 /** Pixels by which an edge may stay inside the frame. */
 const EDGE_TOLERANCE = 1
+/** What a picture that fills the frame may have on it. */
+const COVERS_STILL: readonly PictureTrait[] = ['places', 'crops', 'recolours', 'filters', 'retimes']
 
 /** The highest track with a picture that hides all below it. */
 export async function firstOccludingTrackOrder(
@@ -45,16 +45,14 @@ export async function isFullyOccludingItem(
   if (!isPicture(item) || masksAbove(activeMasks, trackOrder).length > 0) return false
   const current = rctx.getCurrentItem(item)
   const above = adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder)
-  const effects = [current, ...above.map(({ layer }) => layer)].flatMap((layer) => effectsOf(layer, rctx))
-  if (!effects.every((entry) => keepsAlpha(entry) || keepsCover(entry))) return false
-
   const { canvasSettings: canvas } = rctx
   const heldFrame = itemEvaluationFrame(current, frame, canvas.fps)
   const keyframes = rctx.getCurrentKeyframes(item.id)
   const transform = resolveRenderTransform(current, keyframes, heldFrame, canvas, renderSpan, frame)
   const { item: shown } = buildItemDrawRequest(current, transform, heldFrame, rctx)
   const { opacity, rotation, skew = 0, cornerRadius = 0 } = transform
-  if ((shown.blendMode ?? 'normal') !== 'normal' || !isPlainPicture(shown, rctx)) return false
+  const effects = [shown, ...above.map(({ layer }) => layer)].flatMap((layer) => effectsOf(layer, rctx))
+  if (!hasOnly(layerTraits(shown, rctx, effects), COVERS_STILL)) return false
   if (opacity < 1 || rotation % 180 !== 0 || skew !== 0 || cornerRadius > 0) return false
   const size = await opaqueSizeOf(shown, heldFrame, rctx)
   if (!size) return false
@@ -84,39 +82,9 @@ function isPicture(item: TimelineItem): boolean {
   return item.type === 'image' || item.type === 'video'
 }
 
-/** Nothing of the layer but its box and its crop cuts or bends its picture. */
-export function isPlainPicture(item: TimelineItem, rctx: RenderContext): boolean {
-  const { masks = [], trackMatte, occlusion, layerStyles, threeD, depth, subjectMatte, motionBlur } = item
-  const isCut = masks.length > 0 || trackMatte || occlusion || subjectMatte || depth?.mode === 'matte'
-  return (
-    !(isCut || layerStyles || threeD || motionBlur || isBent(item)) &&
-    clippingGroupsOf(item, rctx.canvasSettings).length === 0
-  )
-}
-
-/** Its picture is no longer a rectangle. */
-export function isBent({ cornerPin, puppet, stabilization }: TimelineItem): boolean {
-  return Boolean(puppet || stabilization) || isCornerPinActive(cornerPin)
-}
-
-function effectsOf(item: TimelineItem, rctx: RenderContext): readonly EffectEntry[] {
-  return rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
-}
-
 /** What lies below it may lose its pixels. */
 export function cutsBelow({ blendMode = 'normal', layerStyles }: TimelineItem): boolean {
   return layerStyles?.knockout !== undefined || canvasBlendOperation(blendMode).startsWith('destination')
-}
-
-/** It changes the colours of a layer and nothing else. */
-export function keepsAlpha({ enabled, effect }: EffectEntry): boolean {
-  const definition = getGpuEffect(effect.gpuEffectType)
-  return enabled === false || (definition?.pointwise === true && definition.category === 'color')
-}
-
-/** What fills the frame still does with it: at the edges, it repeats their colours. */
-function keepsCover({ effect }: EffectEntry): boolean {
-  return effect.gpuEffectType === gaussianBlur.id
 }
 
 /** Null when a pixel may be transparent, or nothing is decoded yet. */

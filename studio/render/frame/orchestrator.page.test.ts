@@ -54,6 +54,16 @@ it('mixes a red half over blue as light, or as the project asks in encoded colou
   expectColor((await encoded.pixelsAt(0, [40, 90]))[0], [128, 0, 127, 255])
 })
 
+it('lies on black where the canvas names no colour, with all that shows through', async () => {
+  const red = makeSolid('red', '#ff0000', { transform: { width: 160, opacity: 0.5 } })
+  for (const backgroundColor of [undefined, '#000000']) {
+    const renderer = await openRenderer(makeComposition([red], { colorBlending: 'linear', backgroundColor }))
+    const [mixed, empty] = await renderer.pixelsAt(0, [160, 90], [10, 90])
+    expectColor(mixed, [188, 0, 0, 255])
+    expectColor(empty, [0, 0, 0, 255])
+  }
+})
+
 it('plays a nested composition at its own rate, inside the box of its clip', async () => {
   const inner = makeNested(
     'inner',

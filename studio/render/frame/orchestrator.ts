@@ -71,6 +71,8 @@ export interface RenderOptions {
 }
 
 /** Of the GPU, within one frame. */
+/** Of a canvas that names none. */
+const BACKGROUND_COLOR = '#000000'
 const MAX_LOSSES = 3
 const SWITCH_SECONDS = 1
 const SOUND_WAIT_MS = 3000
@@ -297,10 +299,13 @@ export class RenderOrchestrator implements ExportRenderer {
     const picture = {
       stack: composition.stack,
       tasks: await planLayerTasks(composition),
-      background: parseHexColor(this.composition.backgroundColor ?? ''),
+      background: parseHexColor(this.composition.backgroundColor ?? BACKGROUND_COLOR),
     }
     const look = await frameLook(picture)
-    if (look !== null && look === this.shownLook) return 'drawn'
+    if (look !== null && look === this.shownLook) {
+      taker?.repeat()
+      return 'drawn'
+    }
     if (taker && (await this.passPicture(picture, look, taker))) return 'taken'
     this.shownLook = null
     this.lastFrame?.release()

@@ -1,6 +1,7 @@
 import { clampUnit } from '@/base/clamp'
 import type { Rect, Size } from '@/base/geometry'
-import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
+import { giveBackBytes } from '@/base/spare-bytes'
+import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import type { MediaDraw } from '@/gpu/compositing/media-pipelines'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
@@ -14,6 +15,7 @@ import type { FilmTaker } from '@/media/records'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { partAround } from '../layers/frame-part'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
+import { layerTraits } from '../layers/layer-traits'
 import { lendVideoFrame, placementOf } from '../layers/source-picture'
 import { resolveTransitionSide } from '../layers/transition-drawing'
 import type { DecodedImage, LayerPixels, LayerRenderRequest, LayerStack, RenderContext } from '../records'
@@ -21,7 +23,6 @@ import type { FrameToCompose } from './compose-frame'
 import { type FilmEffect, filmEffectsOf } from './film-effects'
 import { type FilmPart, mixFilms } from './film-mixing'
 import { taskLook } from './frame-look'
-import type { RgbaUnit } from './layer-composition'
 import type { ItemTask, LayerTask } from './layer-tasks'
 import { lightMixer } from './light-mixing'
 import { coversFrame, isMixable, withLayerAlone } from './memory-frame'
@@ -32,8 +33,10 @@ import { touchedPart } from './touched-part'
 const SLACK = 0.5
 /** Far less than a pixel. */
 const SAME = 1e-5
-const BLACK: RgbaUnit = [0, 0, 0, 1]
 const WHOLE: Rect = { x: 0, y: 0, width: 1, height: 1 }
+
+/** What a film may have on it that is done on its planes. */
+const LENT: readonly PictureTrait[] = ['places', 'crops', 'filters', 'retimes']
 
 /** A film or photo that fills the frame, one of two that fade over, or one above them. */
 interface Fill {
@@ -57,11 +60,9 @@ interface LentFilm extends Omit<FilmPart, 'planes'> {
 
 /** A frame of films and plain layers. */
 interface FilmFrame {
-  /** Films that fill it: one, or two that fade over. */
+  /** Films that fill it: one, or two that fade over; none where the background does. */
   fills: readonly Fill[]
   above: readonly ItemTask[]
-  /** Neither films nor a background fill it. */
-  isOnNothing: boolean
 }
 
 /**
@@ -73,12 +74,10 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
   const { stack, background } = frame
   const planned = await planFrame(frame)
   if (!planned) return false
-  const { fills, above, isOnNothing } = planned
+  const { fills, above } = planned
   const lendInset = (task: ItemTask) => {
     const inset = insetOf(task, stack)
-    // A thin film on nothing can only be the lowest.
-    const isMixed = inset && !(isOnNothing && inset.opacity < 1 && task !== above[0])
-    return isMixed ? lendFilm(inset, stack) : null
+    return inset && lendFilm(inset, stack)
   }
   const [covers, insets] = await Promise.all([
     Promise.all(fills.map((fill) => lendFilm(fill, stack))),
@@ -91,19 +90,15 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
     return true
   }
   const size = sizeOf(stack)
-  const alphas = isOnNothing ? takeBytes(size.width * size.height).fill(0) : null
   try {
     if (covers.includes(null) || !hasEvenSides(size)) return false
-    // A canvas has less to do for one large layer.
-    if (isOnNothing && above.length === 1 && !insets[0] && !touchedPart(above, stack)) return false
     const layers = above.map((task, at) => insets[at] ?? task)
-    const planes = first ? await changedPlanes(first) : bt709Planes(background ?? BLACK, size)
-    await drawOver({ planes, alphas, ...size }, fading ? [fading, ...layers] : layers, stack)
+    const planes = first ? await changedPlanes(first) : bt709Planes(background!, size)
+    await drawOver({ planes, ...size }, fading ? [fading, ...layers] : layers, stack)
     taker.take(frameOfPlanes(planes, size))
     return true
   } finally {
     for (const lent of [...covers, ...insets]) lent?.film?.close()
-    if (alphas) giveBackBytes(alphas)
   }
 }
 
@@ -116,8 +111,8 @@ async function planFrame({ stack, tasks, background }: FrameToCompose): Promise<
   const canMix = stack.rctx.canvasSettings.colorBlending === 'linear' && hasEvenSides(sizeOf(stack))
   const canLieAbove = (task: LayerTask): task is ItemTask => canMix && isMixable(task, stack)
   if (!above.every(canLieAbove) || (fills.length > 1 && !canMix)) return null
-  if (!isFilled && background && background[3] < 1) return null
-  return { fills, above, isOnNothing: !isFilled && !background }
+  if (!isFilled && background?.[3] !== 1) return null
+  return { fills, above }
 }
 
 function sizeOf({ rctx }: LayerStack): Size {
@@ -164,6 +159,7 @@ async function lendFilm(
   const { width, height } = rctx.canvasSettings
   const frame = { x: 0, y: 0, width, height }
   const draw = buildItemDrawRequest(request.item, transform, renderFrame, rctx, { renderSpan })
+  if (!hasOnly(layerTraits(draw.item, rctx), LENT)) return null
   const still = await opaqueStill(draw.item, rctx)
   const size = still ?? rctx.videoExtractors.get(draw.item.id)?.getDimensions()
   if (!size) return null
@@ -249,7 +245,7 @@ async function drawOver(
       continue
     }
     const { part, words, opacity } = await layerPixels(layer, stack)
-    drawOnBt709(picture, part, words, lightMixer(opacity))
+    drawOnBt709(picture, part, words, opacity, lightMixer(opacity))
   }
 }
 

@@ -1,6 +1,6 @@
 import { context2D } from '@/base/canvas-pool'
 import { mapTuple } from '@/base/map-tuple'
-import type { ExportComposition } from '@/media/records'
+import type { ExportComposition, FilmTaker } from '@/media/records'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
 export interface TestRenderer {
@@ -30,4 +30,9 @@ export async function openTestRenderer(
       })
     },
   }
+}
+
+/** An encoder that has any film as it was filmed. */
+export function makeTaker(take: (film: VideoFrame) => void): FilmTaker {
+  return { fits: () => true, take, repeat() {} }
 }

@@ -23,6 +23,7 @@ import {
   makeTransition,
 } from './frame-fixture'
 import { createCompositionRenderer } from './orchestrator'
+import { blocksOf, largestDifference, pixelsOf } from './picture-fixture'
 import { renderFrameDigests, renderStillImage } from './stills'
 
 interface Film {
@@ -35,7 +36,6 @@ interface Film {
 }
 
 const AT = 21
-const BLOCK = 10
 /** Levels of 255. */
 const MOST_ENCODING_LOSS = 10
 const SCENE = { ...FRAME, fps: 30, durationFrames: 60 }
@@ -278,27 +278,6 @@ async function encodedFrame(composition: ExportComposition): Promise<HTMLCanvasE
   const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(blob) })
   const sink = new CanvasSink((await input.getPrimaryVideoTrack())!)
   return (await sink.getCanvas(0))!.canvas
-}
-
-async function pixelsOf(picture: ImageBitmapSource): Promise<Uint8ClampedArray> {
-  const context = new OffscreenCanvas(FRAME.width, FRAME.height).getContext('2d', { alpha: false })!
-  context.drawImage(await createImageBitmap(picture), 0, 0)
-  return context.getImageData(0, 0, FRAME.width, FRAME.height).data
-}
-
-/** Means of squares, in which the edges and the grain that a film file loses hardly show. */
-function blocksOf(pixels: Uint8ClampedArray): Uint8ClampedArray {
-  const columns = FRAME.width / BLOCK
-  const sums = Array<number>(columns * Math.ceil(FRAME.height / BLOCK) * 4).fill(0)
-  for (const [at, value] of pixels.entries()) {
-    const [x, y] = [(at >> 2) % FRAME.width, Math.floor((at >> 2) / FRAME.width)]
-    sums[(Math.floor(y / BLOCK) * columns + Math.floor(x / BLOCK)) * 4 + (at & 3)]! += value / BLOCK ** 2
-  }
-  return Uint8ClampedArray.from(sums)
-}
-
-function largestDifference(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
-  return one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - other[at]!)), 0)
 }
 
 /** Another picture at each frame of the scene. */

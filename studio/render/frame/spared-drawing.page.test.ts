@@ -15,6 +15,7 @@ import {
   makeTransition,
 } from './frame-fixture'
 import { createCompositionRenderer, type RenderOrchestrator } from './orchestrator'
+import { makeTaker } from './renderer-fixture'
 
 const src = URL.createObjectURL(await makeTestPicture(FRAME.width, FRAME.height, 'image/jpeg'))
 const photo = makeSolid('photo', '', { type: 'image', src, mediaId: 'photo' })
@@ -162,7 +163,10 @@ it('shows the background through a hole in a nested composition that is opaque o
   expect([...pixels.slice(middle, middle + 4)]).toEqual([0, 255, 0, 255])
 })
 
-it('draws a frame anew only when it shows something else', async () => {
+it.each([
+  ['a still', (still: TimelineItem) => still],
+  ['a compound clip that stands still', () => makeCompoundClip('clip', 'inner')],
+])('draws a frame of %s anew only when it shows something else', async (_, makeLowest) => {
   const grade = { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: { amount: 0.5 } }
   const still = { ...photo, effects: [{ id: 'grade', effect: grade }] } as TimelineItem
   const late = makeSolid('late', '#ff0000', { trackId: 'V2', from: 10, durationInFrames: 20 })
@@ -174,7 +178,8 @@ it('draws a frame anew only when it shows something else', async () => {
       ],
     }),
   ]
-  await open(makeComposition([still, late], { keyframes }))
+  const compositionById = new Map([['inner', makeNested('inner', [still])]])
+  await open(makeComposition([makeLowest(still), late], { keyframes, compositionById }))
   const drawn: number[] = []
   for (const frame of [0, 1, 9, 10, 11, 15, 22, 23, 24, 30, 31]) {
     context.clearRect(0, 0, 1, 1)
@@ -190,8 +195,11 @@ it('hands over the picture of a film with the layers above it', async () => {
   const film = (fields = {}) => makeSolid('film', '', { type: 'video', ...source, ...fields })
   const handedOver = async (...items: TimelineItem[]) => {
     const taken: VideoFrame[] = []
-    await open(makeComposition(items), true)
-    await renderer.renderFrame(4, { fits: () => true, take: (picture) => void taken.push(picture) })
+    await open(makeComposition(items, { backgroundColor: '#000000' }), true)
+    await renderer.renderFrame(
+      4,
+      makeTaker((picture) => taken.push(picture)),
+    )
     return taken[0]
   }
   const plain = await handedOver(makeSolid('lower', '#ff0000'), film({ trackId: 'V2' }))
@@ -260,7 +268,10 @@ it('fades and grades films on their planes, with the same pixels', async () => {
     const transitions = [makeTransition('left', 'right', { presentation })]
     await open(makeComposition([left, right, fadedTitle], { transitions }), true)
     const taken: VideoFrame[] = []
-    await renderer.renderFrame(frame, { fits: () => true, take: (picture) => void taken.push(picture) })
+    await renderer.renderFrame(
+      frame,
+      makeTaker((picture) => taken.push(picture)),
+    )
     await renderer.renderFrame(frame)
     const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
     context.drawImage(taken[0]!, 0, 0)
@@ -288,7 +299,10 @@ it('lays films over a blurred one on their planes, with the same pixels', async 
   })
   await open(makeComposition([behind, inset]), true)
   const taken: VideoFrame[] = []
-  await renderer.renderFrame(4, { fits: () => true, take: (picture) => void taken.push(picture) })
+  await renderer.renderFrame(
+    4,
+    makeTaker((picture) => taken.push(picture)),
+  )
   await renderer.renderFrame(4)
   const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
   context.drawImage(taken[0]!, 0, 0)
@@ -327,7 +341,7 @@ it('enlarges and moves photos on their planes by less than a pixel, as the GPU d
         context.drawImage(picture, 0, 0)
         picture.close()
       }
-      await renderer.renderFrame(frame, { fits: () => true, take })
+      await renderer.renderFrame(frame, makeTaker(take))
     }
     const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
     renderer.dispose()

@@ -1,16 +1,15 @@
 import { IDENTITY } from '@/animation/values/box-matrix'
 import type { Rect } from '@/base/geometry'
-import { cueSecondsAt } from '@/document/values/cue-times'
+import { hasAny } from '@/document/core/picture-traits'
+import { activeLayerStyles } from '@/document/values/layer-styles'
 import { outputScale } from '@/document/values/output-scale'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import type { PooledFormat } from '@/gpu/texture-pool'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
-import { subtitleLook } from '@/text/captions/pages'
-import { isBent } from '../frame/occlusion'
+import { layerLook } from '../frame/frame-look'
 import type { ItemDrawRequest, LayerRenderRequest, RenderOnGpu } from '../records'
 import { withStylePaints } from '../styles/gpu-styles'
-import { activeLayerStyles, stylesVaryEachFrame } from '../styles/style-extent'
 import { reportInk } from './draw-item'
 import { buildItemDrawRequest } from './draw-request'
 import { drawnTexture, keptTexture } from './drawn-textures'
@@ -19,13 +18,12 @@ import { clippingGroupsOf } from './group-box'
 import { itemScreenBounds } from './item-bounds'
 import { layerMaskPlan } from './item-masks'
 import { runLayerEffects } from './layer-effects'
+import { layerTraits } from './layer-traits'
 import { maskTextureOf, ownMaskTexture } from './mask-textures'
-import { needsCorrections } from './picture-corrections'
 import { masksWhileDrawing } from './pinned-quad'
 import { drawsSoftly } from './soft-layers'
 import { placementOf, sourcePictureOf } from './source-picture'
-import { holdsStill, styleGpuOf, styleOptionsOf } from './styled-item'
-import { lookOf } from './surface-cache'
+import { styleGpuOf, styleOptionsOf } from './styled-item'
 import { drawWarpedItem } from './warped-item'
 
 /** A layer on its way through the GPU. It may be kept over frames, so nothing draws on it. */
@@ -161,8 +159,7 @@ async function drawPicture(draw: ItemDrawRequest, request: LayerRenderRequest): 
 async function placedTexture(draw: ItemDrawRequest, surface: Rect): Promise<GPUTexture | null> {
   const { item, transform, rctx } = draw
   const { gpu, canvasSettings: canvas } = rctx
-  const isCorrected = item.type === 'video' && needsCorrections(item, rctx)
-  if (isBent(item) || isCorrected || transform.skew) return null
+  if (hasAny(layerTraits(item, rctx), ['bends', 'recolours']) || transform.skew) return null
   const plan = layerMaskPlan(item.masks)
   const pool = gpu.ensureTexturePool()
   const isMedium = item.type === 'image' || item.type === 'video' || item.type === 'composition'
@@ -180,22 +177,6 @@ async function placedTexture(draw: ItemDrawRequest, surface: Rect): Promise<GPUT
     picture?.release()
     if (maskTexture) pool.release(maskTexture)
   }
-}
-
-/** Equal for layers that look the same, opacity aside; null for one that changes on every frame. */
-export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
-  const { item, transform, rctx } = draw
-  const { width, height, logicalWidth, logicalHeight } = rctx.canvasSettings
-  const isCutWhileDrawn = draw.masksAbove.length > 0 && masksWhileDrawing(item)
-  if (isCutWhileDrawn || item.puppet) return null
-  if (item.layerStyles && stylesVaryEachFrame(item.layerStyles)) return null
-  const words =
-    item.type === 'subtitle'
-      ? subtitleLook(item, cueSecondsAt(draw.frame - item.from, rctx.canvasSettings.fps))
-      : ''
-  if (words === null || (item.type !== 'subtitle' && !(await holdsStill(draw)))) return null
-  const { opacity, ...place } = transform
-  return JSON.stringify([lookOf(item), place, width, height, logicalWidth, logicalHeight, words])
 }
 
 function finestFormat(...textures: (GPUTexture | undefined)[]): PooledFormat {

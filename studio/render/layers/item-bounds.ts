@@ -1,8 +1,8 @@
 import { multiply, placePoint } from '@/animation/values/box-matrix'
 import { boundsOfPoints, type Rect, type Size } from '@/base/geometry'
 import { layerAge } from '@/document/core/later-starts'
+import { hasAny, pictureTraits } from '@/document/core/picture-traits'
 import type { TextItem } from '@/document/records'
-import { isCornerPinActive } from '@/document/values/corner-pin'
 import { outputScale } from '@/document/values/output-scale'
 import { measureSubtitleBounds } from '@/text/captions/draw-captions'
 import { measureTextContentBounds } from '@/text/drawing/draw-text'
@@ -34,10 +34,7 @@ export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
   const { item, transform, rctx } = request
   const { canvasSettings: canvas } = rctx
   const isPlain =
-    !item.motionBlur &&
-    !item.threeD &&
-    !isCornerPinActive(item.cornerPin) &&
-    !item.puppet?.pins.length &&
+    !hasAny(pictureTraits(item, []), ['moves', 'bends']) &&
     !drawsAsOne(item) &&
     !layerMaskPlan(item.masks) &&
     clippingGroupsOf(item, canvas).length === 0

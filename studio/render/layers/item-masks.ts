@@ -2,6 +2,7 @@ import { runInSlices } from '@quobrix/agent-core/event-loop'
 import type { CanvasPool } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import type { Size } from '@/base/geometry'
+import { isMaskActive } from '@/document/core/picture-traits'
 import type { Mask } from '@/document/records'
 import type { RenderContext } from '../records'
 import { lumaToAlpha } from './luma-alpha'
@@ -37,21 +38,18 @@ const GRAY_OPERATIONS: Record<MaskStep['mode'], GlobalCompositeOperation> = {
 
 /** Null when no mask takes part; that is also the test for having masks. */
 export function layerMaskPlan(masks: readonly Mask[] | undefined): MaskPlan | null {
-  const steps = (masks ?? []).flatMap((mask): MaskStep[] => {
-    const { path, mode = 'add', feather = 0, opacity = 100 } = mask
-    if (mask.enabled === false || mode === 'none' || path.length < 3) return []
+  const steps = (masks ?? []).filter(isMaskActive).map((mask): MaskStep => {
+    const { path, mode = 'add', feather = 0, opacity = 100, expansion = 0, inverted = false } = mask
     const hasOwnFeathers = path.some((vertex) => vertex.feather !== undefined)
-    return [
-      {
-        vertices: path,
-        mode,
-        alpha: clampUnit(opacity / 100),
-        feather,
-        ...(hasOwnFeathers && { pointFeathers: path.map((vertex) => vertex.feather ?? feather) }),
-        expansion: mask.expansion ?? 0,
-        inverted: mask.inverted === true,
-      },
-    ]
+    return {
+      vertices: path,
+      mode,
+      alpha: clampUnit(opacity / 100),
+      feather,
+      ...(hasOwnFeathers && { pointFeathers: path.map((vertex) => vertex.feather ?? feather) }),
+      expansion,
+      inverted,
+    }
   })
   const first = steps[0]?.mode
   if (!first) return null

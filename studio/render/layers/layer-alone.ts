@@ -1,30 +1,16 @@
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import { CompositionsStore } from '@/document/core/compositions-store'
-import { type ItemPatch, patchItem } from '@/document/core/item-patch'
+import { patchItem } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { type PictureTrait, withoutTraits } from '@/document/core/picture-traits'
 import { createTrack } from '@/document/core/tracks'
 import type { Canvas, TimelineItem } from '@/document/records'
 import { resolveTrackMedia } from '@/media/frames/item-sources'
 import { withOffscreenRenderer } from '../frame/stills'
 
 /** What acts on the layer from outside its own picture. */
-const ALONE: ItemPatch = {
-  effects: [],
-  blendMode: undefined,
-  transformParent: undefined,
-  rig: undefined,
-  motionLayers: undefined,
-  motionModifiers: undefined,
-  trackMatte: undefined,
-  occlusion: undefined,
-  puppet: undefined,
-  cornerPin: undefined,
-  motionBlur: undefined,
-  threeD: undefined,
-  fadeIn: undefined,
-  fadeOut: undefined,
-}
+const FROM_OUTSIDE: readonly PictureTrait[] = ['places', 'bends', 'reads', 'filters', 'moves']
 
 /** The layer in its own box as it looks at a timeline frame, upright and without effects; null without a box. */
 export async function renderLayerAlone(
@@ -40,12 +26,13 @@ export async function renderLayerAlone(
   if (!(size.width > 0 && size.height > 0)) return null
   const shown = evaluateItemAtFrame(item, keyframes, frame - item.from, canvas.fps)
   const upright = { x: 0, y: 0, width, height, rotation: 0, opacity: 1, cornerRadius }
-  const alone = patchItem(shown, { ...ALONE, transform: upright })
+  const alone = patchItem(withoutTraits(shown, FROM_OUTSIDE), { blendMode: undefined, transform: upright })
   const track = { ...createTrack({ tracks: [], kind: 'video', order: 0 }), id: item.trackId, items: [alone] }
   const tracks = await resolveTrackMedia([track], { useProxy: false })
   signal.throwIfAborted()
   const composition = {
     ...size,
+    backgroundColor: 'transparent',
     fps: canvas.fps,
     durationInFrames: frame + 1,
     tracks,

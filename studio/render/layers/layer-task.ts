@@ -9,6 +9,7 @@ import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderCo
 import { itemAtFrame } from './draw-request'
 import { actsOnFrame } from './frame-effects'
 import { applyMasksAndEffects, type PictureOf, reportUndrawnEffects } from './layer-effects'
+import { effectsOf } from './layer-traits'
 import { resolveRenderTransform } from './layer-values'
 import { masksWhileDrawing } from './pinned-quad'
 import { masksAbove } from './shape-masks'
@@ -91,12 +92,6 @@ export function adjustmentEffectsAbove(
       const item = rctx.getCurrentItem(layer)
       return effectsAt(item, effectsOf(item, rctx), frame, rctx)
     })
-}
-
-/** What is being tried out in the inspector shows instead of what is stored. */
-function effectsOf(item: TimelineItem, rctx: RenderContext): EffectEntry[] {
-  const tried = rctx.renderMode === 'preview' ? rctx.getPreviewEffectsOverride?.(item.id) : undefined
-  return tried ?? item.effects ?? []
 }
 
 function effectsAt(

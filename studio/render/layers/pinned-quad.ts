@@ -2,8 +2,8 @@ import type { Point, Rect } from '@/base/geometry'
 import type { TimelineItem } from '@/document/records'
 import { isCornerPinActive, scaleCornerPins } from '@/document/values/corner-pin'
 import { computeCroppedPlacement } from '@/document/values/crop'
+import { activeLayerStyles } from '@/document/values/layer-styles'
 import type { ItemDrawRequest } from '../records'
-import { activeLayerStyles } from '../styles/style-extent'
 
 /** Clockwise from the top left. */
 export type Quad = readonly [Point, Point, Point, Point]

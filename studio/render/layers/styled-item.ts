@@ -1,12 +1,14 @@
 import { IDENTITY, multiply, placePoint } from '@/animation/values/box-matrix'
 import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
 import { boundsOfPoints, type Matrix2D, type Rect, type Size } from '@/base/geometry'
+import { pictureTraits } from '@/document/core/picture-traits'
 import type { LayerStyles } from '@/document/records'
+import { activeLayerStyles } from '@/document/values/layer-styles'
 import { outputScale } from '@/document/values/output-scale'
 import type { ItemDrawRequest, RenderContext } from '../records'
 import { applyLayerStylesOnGpu, type StyleGpu } from '../styles/gpu-styles'
 import { applyLayerStyles, type StyleOptions } from '../styles/layer-styles'
-import { activeLayerStyles, layerStyleExtent } from '../styles/style-extent'
+import { layerStyleExtent } from '../styles/style-extent'
 import { drawsAsOne } from './group-box'
 import { layerOverhang } from './layer-overhang'
 import { type PlacedPicture, styledLayerKey } from './styled-layer-cache'
@@ -159,7 +161,7 @@ function copyOf({ canvas, x, y }: PlacedPicture, { canvasSettings }: RenderConte
 export async function holdsStill({ item, rctx }: ItemDrawRequest): Promise<boolean> {
   if (rctx.transitionSources) return false
   if (item.type !== 'image') return isStill(item)
-  const picture = await rctx.ensureImageItemReady(item)
+  const picture = pictureTraits(item, []).has('plays') ? null : await rctx.ensureImageItemReady(item)
   return picture !== null && !picture.animation
 }
 

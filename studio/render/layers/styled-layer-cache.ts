@@ -1,6 +1,5 @@
 import { LruCache } from '@/base/lru-cache'
 import type { ItemDrawRequest } from '../records'
-import { stylesVaryEachFrame } from '../styles/style-extent'
 import { layerMaskPlan } from './item-masks'
 import { lookOf } from './surface-cache'
 
@@ -51,9 +50,8 @@ export function styledLayerKey(
     matrix: { a, b, c, d, e, f },
   }: { canvas: OffscreenCanvas | HTMLCanvasElement; matrix: DOMMatrix },
 ): string | null {
-  const { layerStyles, puppet } = item
   const isCut = layerMaskPlan(item.masks) || options.coverageOnly || options.deepKnockoutOnly
-  if (isCut || puppet || !layerStyles || stylesVaryEachFrame(layerStyles)) return null
+  if (isCut || !item.layerStyles) return null
   const { opacity, ...placement } = transform
   const surface = [
     canvas.width,

@@ -1,8 +1,8 @@
+import { pictureTraits } from '@/document/core/picture-traits'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { fontLoadGeneration } from '@/text/fonts/load-notices'
 import type { ItemDrawRequest } from '../records'
-import { layerMaskPlan } from './item-masks'
 
 interface HeldSurface {
   surface: OffscreenCanvas
@@ -70,7 +70,7 @@ export class ItemSurfaceCache {
 export function itemSurfaceKey(request: ItemDrawRequest): string | null {
   const { item, transform, rctx, options } = request
   const { isRenderingTransition, transitionSources, canvasSettings: canvas } = rctx
-  const isCut = layerMaskPlan(item.masks) || item.trackMatte || item.occlusion
+  const isCut = pictureTraits(item, []).has('cuts')
   if (isCut || isRenderingTransition || transitionSources || !isStill(item)) return null
   const { x, y, rotation, opacity, ...shape } = transform
   const { width, height, logicalWidth, logicalHeight, colorSpace, colorBlending } = canvas
@@ -82,11 +82,7 @@ export function itemSurfaceKey(request: ItemDrawRequest): string | null {
 
 /** It looks the same at every frame as long as its record stays the same. */
 export function isStill(item: TimelineItem): boolean {
-  if (item.type === 'shape') {
-    const wiggles = item.shapeOperators?.some(({ type, enabled }) => type === 'wiggle' && enabled !== false)
-    return !wiggles && !item.htmlPaint && !item.transitionSource
-  }
-  return item.type === 'text' && !item.textMotion && !item.textAnimators?.length && !item.textCaret
+  return (item.type === 'shape' || item.type === 'text') && !pictureTraits(item, []).has('plays')
 }
 
 /** Equal while a layer looks the same by itself: words change too when their font arrives. */

@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { Composition, Project } from '@/document/records'
+import { framePorts } from '@/media/frames/ports'
 
 type TimelineFixture = Parameters<typeof fillTimeline>[0]
 
@@ -15,6 +16,7 @@ export function openTestProject(
   const metadata = { ...size, fps: 30, colorBlending: 'srgb', textParentScale: 'scale' } as const
   CurrentProjectStore.setState({ currentProject: { id: 'project', name: 'Test', metadata } as Project })
   CompositionsStore.getState().setCompositions(compositions)
+  framePorts.mediaAlpha = () => undefined
   fillTimeline(timeline)
 }
 

@@ -1,6 +1,6 @@
+import { hasOnly, pictureTraits } from '@/document/core/picture-traits'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
-import { isCornerPinActive } from '@/document/values/corner-pin'
 import type { DrawnTimeline } from './drawn-timeline'
 
 /** A transition with the frames around it in which the preview minds it. */
@@ -20,7 +20,6 @@ const FEWEST_FRAMES = 2
 /** Two halves of one clip go on with the same decoder. */
 const SPLIT_COOLDOWN_SECONDS = 0.5
 const FEWEST_SPLIT_FRAMES = 12
-const SPEED_TOLERANCE = 0.001
 
 const plans = new WeakMap<DrawnTimeline, readonly PlannedTransition[]>()
 
@@ -72,15 +71,8 @@ function planTransition(window: TransitionWindow, fps: number): PlannedTransitio
 
 /** It takes more than a decoded picture in its place. */
 function isComplexClip(clip: TimelineItem): boolean {
-  const { type, effects = [], blendMode = 'normal', isMask, cornerPin, speed = 1 } = clip
-  return (
-    type === 'composition' ||
-    type === 'graphic' ||
-    effects.some(({ enabled }) => enabled !== false) ||
-    (blendMode !== 'normal' && !isMask) ||
-    isCornerPinActive(cornerPin) ||
-    Math.abs(speed - 1) > SPEED_TOLERANCE
-  )
+  const { type } = clip
+  return type === 'composition' || type === 'graphic' || !hasOnly(pictureTraits(clip), ['places', 'crops'])
 }
 
 function framesOf(seconds: number, fps: number, fewest = FEWEST_FRAMES): number {

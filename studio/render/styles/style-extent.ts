@@ -1,18 +1,9 @@
 import type { LayerStyles } from '@/document/records'
+import { activeLayerStyles } from '@/document/values/layer-styles'
 import { completeSatin, completeStroke } from './style-values'
 
 /** A blur has faded away this many times its size from the edge. */
 const BLUR_REACH = 1.5
-
-/** The styles that show; null when the layer has none. */
-export function activeLayerStyles(styles: LayerStyles | undefined): LayerStyles | null {
-  if (!styles) return null
-  const shown = Object.entries(styles).filter(([name, style]) => {
-    if (name === 'knockout' || name === 'backgroundBlur' || style === undefined) return false
-    return typeof style === 'object' ? style.enabled !== false : style !== 1
-  })
-  return shown.length > 0 ? Object.fromEntries(shown) : null
-}
 
 /** Px of the layer that its styles reach past its own pixels. */
 export function layerStyleExtent(layerStyles: LayerStyles | undefined): number {
@@ -27,19 +18,4 @@ export function layerStyleExtent(layerStyles: LayerStyles | undefined): number {
     bevel && bevel.style !== 'inner' ? bevel.size + bevel.soften * BLUR_REACH : 0,
     satin ? satin.distance / 2 + satin.size * BLUR_REACH : 0,
   )
-}
-
-/** A dissolve that dances looks different at every frame. */
-export function stylesVaryEachFrame({
-  colorOverlay,
-  gradientOverlay,
-  patternOverlay,
-  satin,
-  bevel,
-}: LayerStyles): boolean {
-  const modes = [
-    ...[colorOverlay, gradientOverlay, patternOverlay, satin].map((style) => style?.blendMode),
-    ...[bevel?.highlightMode, bevel?.shadowMode],
-  ]
-  return modes.includes('dancing-dissolve')
 }

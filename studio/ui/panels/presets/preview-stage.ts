@@ -34,7 +34,7 @@ export function createTileComposition(
     transitions: [],
     keyframes: keyframes ? [keyframes] : [],
     compositionById: new Map(),
-    ...(background !== 'transparent' && { backgroundColor: background }),
+    backgroundColor: background,
   }
 }
 
