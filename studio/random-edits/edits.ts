@@ -30,7 +30,7 @@ import { startRun } from '@/executor/core/editor-fixture'
 import { ClipClipboardStore } from '@/ui/timeline/clips/clip-clipboard'
 import { below, CANVAS, LENGTH, pick, SCENES, some, store } from './film'
 
-type Scope = 'same-film' | 'named' | 'ripple' | 'ripple-alone'
+type Scope = 'same-film' | 'named' | 'ripple' | 'ripple-alone' | 'time'
 
 export interface Edit {
   name: string
@@ -47,7 +47,7 @@ const clipsById = () => {
 }
 
 /** What the agent reads after an edit is what the timeline then holds. */
-async function agent(tool: ToolName, args: object): Promise<void> {
+export async function agent(tool: ToolName, args: object): Promise<void> {
   const before = clipsById()
   const { executor, call } = startRun()
   const { status, changedItemIds, data } = await call(tool, args).finally(() => executor.dispose())
@@ -61,7 +61,8 @@ async function agent(tool: ToolName, args: object): Promise<void> {
   }
 }
 
-const agentEdit = (operation: object) => agent('edit_timeline', { summary: 'Edit', operations: [operation] })
+export const agentEdit = (operation: object) =>
+  agent('edit_timeline', { summary: 'Edit', operations: [operation] })
 
 export function planEdit(): Edit {
   const { items, tracks } = store()

@@ -44,7 +44,7 @@ function filmAt(frame: number): Look[] {
   })
 }
 
-interface Moment {
+export interface Moment {
   snapshot: EditorSnapshot
   film: Map<number, Look[]>
 }
@@ -224,7 +224,7 @@ export function rememberLags({ items }: Pick<EditorSnapshot, 'items'>): void {
 
 function touchedOthers(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): string[] {
   const { scope } = edit
-  const isRippled = scope === 'ripple' || scope === 'ripple-alone'
+  const isRippled = scope === 'ripple' || scope === 'ripple-alone' || scope === 'time'
   const held = before.markers.flatMap(({ triggers = [] }) =>
     triggers.flatMap(({ kind, itemId, originId }) =>
       kind === 'cut' || kind === 'accent'

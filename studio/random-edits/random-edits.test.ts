@@ -11,9 +11,12 @@ import { projectStorageForm, serializeTimeline } from '@/document/load/storage-f
 import type { EditorSnapshot, Project } from '@/document/records'
 import { ClipClipboardStore } from '@/ui/timeline/clips/clip-clipboard'
 import { wireEdits } from '../wire-edits'
-import { planEdit } from './edits'
-import { findFaults, lags, rememberLags, takeMoment } from './faults'
+import { type Edit, planEdit } from './edits'
+import { findFaults, lags, type Moment, rememberLags, takeMoment } from './faults'
 import { below, makeFilm, moveFilmIntoComposition, openAnotherTimeline, setSeed, store } from './film'
+import { makeInterviews } from './interviews'
+import { findStepFaults } from './step-faults'
+import { planTimeEdit } from './time-edits'
 
 /** A failure names its seed: EDIT_SEED repeats it, EDIT_FILMS, EDIT_COUNT and EDIT_SCENES search further. */
 const FILMS = Number(process.env.EDIT_FILMS ?? 40)
@@ -54,15 +57,20 @@ function differences(was: unknown, is: unknown, path: string): string[] {
     : [`${path} went from ${JSON.stringify(was)} to ${JSON.stringify(is)}`]
 }
 
-async function editFilm(seed: number): Promise<string[]> {
+interface Play {
+  make(seed: number): void
+  plan(): Edit
+  faultsOf(edit: Edit, before: Moment, after: Moment): string[]
+}
+
+async function editFilm(seed: number, { make, plan, faultsOf }: Play): Promise<string[]> {
   setSeed(seed)
   const ids = seededRandom(seed + 1e6)
   const newUuid = () =>
     `id-${Math.floor(ids() * 2 ** 32).toString(36)}` as `${string}-${string}-${string}-${string}-${string}`
   vi.spyOn(crypto, 'randomUUID').mockImplementation(newUuid)
   ClipClipboardStore.setState({ itemsClipboard: null })
-  makeFilm()
-  if (seed % 3 === 0) moveFilmIntoComposition()
+  make(seed)
   useTimelineStore.getState().setLinkedSelectionEnabled(seed % 5 !== 0)
   lags.clear()
   const log: string[] = []
@@ -71,14 +79,14 @@ async function editFilm(seed: number): Promise<string[]> {
     const before = takeMoment()
     const copy = structuredClone(documentOf(before.snapshot))
     const step = nextHistoryEntry('undo')
-    const edit = planEdit()
+    const edit = plan()
     let faults: string[] = []
     try {
       await edit.run()
       const after = takeMoment()
       const isDone = nextHistoryEntry('undo') !== step
       log.push(`${isDone ? '' : '(refused) '}${edit.name}`)
-      faults = isDone ? findFaults(edit, before, after) : []
+      faults = isDone ? faultsOf(edit, before, after) : []
       if (isDone) {
         rememberLags(after.snapshot)
         const done = structuredClone(documentOf(after.snapshot))
@@ -99,11 +107,33 @@ async function editFilm(seed: number): Promise<string[]> {
   return []
 }
 
-it('thousands of random edits break nothing', { timeout: 180_000 }, async () => {
+const anyEdit: Play = {
+  make(seed) {
+    makeFilm()
+    if (seed % 3 === 0) moveFilmIntoComposition()
+  },
+  plan: planEdit,
+  faultsOf: findFaults,
+}
+
+/** What changes the time of a film keeps it in step. */
+const timeEdit: Play = {
+  make: makeInterviews,
+  plan: planTimeEdit,
+  faultsOf: (edit, before, after) => [
+    ...findFaults(edit, before, after),
+    ...findStepFaults(edit, before.snapshot, after.snapshot),
+  ],
+}
+
+it.each([
+  ['edits break nothing', anyEdit],
+  ['edits of time keep the film in step', timeEdit],
+])('thousands of random %s', { timeout: 180_000 }, async (_, play) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const broken: string[] = []
   for (let seed = FIRST_SEED; seed < FIRST_SEED + FILMS; seed++) {
-    const faults = await editFilm(seed)
+    const faults = await editFilm(seed, play)
     if (faults.length > 0) broken.push(faults.join('\n  '))
   }
   expect(broken.join('\n\n')).toBe('')

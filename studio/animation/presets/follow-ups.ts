@@ -75,7 +75,9 @@ const DECODE_FIELDS = [
 ] as const satisfies readonly (keyof TimelineItem)[]
 
 function hasExit({ keyframes }: Layer): boolean {
-  return [...applicationsByKeys(keyframes).values()].some(({ slot }) => slot === 'out')
+  return (
+    keyframes !== undefined && [...applicationsByKeys(keyframes).values()].some(({ slot }) => slot === 'out')
+  )
 }
 
 /** The clip that this new piece was cut from in the same step. */

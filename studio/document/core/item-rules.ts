@@ -372,6 +372,6 @@ function sizeOf(width: number | undefined, height: number | undefined): FrameSiz
   return width && height ? { width, height } : null
 }
 
-function wholeFrame(frame: number): number {
+export function wholeFrame(frame: number): number {
   return Math.round(frame) || 0
 }

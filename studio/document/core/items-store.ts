@@ -4,7 +4,7 @@ import { createStore } from '@/base/store'
 import type { EffectEntry, ItemTransform, TimelineItem, Track } from '../records'
 import { type ClipPieces, joinPieces } from './clip-pieces'
 import { type ItemPatch, patchItem } from './item-patch'
-import { itemEnd, normalizeTimelineItem } from './item-rules'
+import { itemEnd, normalizeTimelineItem, wholeFrame } from './item-rules'
 import { patchRecord } from './patch-record'
 import { differingRecords, RecordIndex, replaceInList } from './record-index'
 import { clampTrimToNeighbours, sourceWindowPatch, trimItemEnd, trimItemStart } from './source-window'
@@ -138,8 +138,20 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
     _setItemEffects: (stacks) =>
       get()._updateItems(stacks.map(({ itemId, effects }) => [itemId, { effects }])),
     _moveItem: (id, from, trackId) => get()._moveItems([{ id, from, ...(trackId && { trackId }) }]),
-    _moveItems: (moves) =>
-      get()._updateItems(moves.map(({ id, from, trackId }) => [id, { from, ...(trackId && { trackId }) }])),
+    _moveItems(moves) {
+      const { itemById } = get()
+      const moved = new Map<TimelineItem, TimelineItem>()
+      for (const { id, from, trackId } of moves) {
+        const item = itemById.get(id)
+        if (!item) continue
+        const start = Math.max(0, wholeFrame(from))
+        const current = moved.get(item) ?? item
+        if (start === current.from && (!trackId || trackId === current.trackId)) continue
+        // Ripples move thousands: everything else of them is as it should be.
+        moved.set(item, { ...current, from: start, ...(trackId && { trackId }) })
+      }
+      change(moved)
+    },
     _putPieces(pieces) {
       const { itemById } = get()
       change(

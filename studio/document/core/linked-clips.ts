@@ -3,7 +3,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { firstPlace } from '@/base/binary-search'
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
-import { firstOf } from '@/base/known-entries'
+import { firstOf, lookUp } from '@/base/known-entries'
 import type { ItemKeyframes, TimelineItem, Track } from '../records'
 import { patchItem } from './item-patch'
 import { firstOverlap, itemEnd } from './item-rules'
@@ -12,11 +12,22 @@ import { createTrack, resolveTracks } from './tracks'
 import { clipsMeetAtCut } from './transition-rules'
 
 /** The clip and the clips linked with it, in list order. */
-export function linkedGroupMembers(items: readonly TimelineItem[], itemId: string): TimelineItem[] {
+export function linkedGroupMembers(items: readonly TimelineItem[], itemId: string): readonly TimelineItem[] {
   const item = items.find((entry) => entry.id === itemId)
   if (!item) return []
-  const key = linkKeyOf(item)
-  return items.filter((entry) => linkKeyOf(entry) === key)
+  return lookUp(linkedGroups(items), linkKeyOf(item))
+}
+
+/** Lists are replaced when they change, and asked for each of their clips. */
+const groupsOfLists = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
+
+/** All clips by what links them, in list order; some stand alone. */
+export function linkedGroups(items: readonly TimelineItem[]): ReadonlyMap<string, readonly TimelineItem[]> {
+  const known = groupsOfLists.get(items)
+  if (known) return known
+  const groups = groupBy(items, linkKeyOf)
+  groupsOfLists.set(items, groups)
+  return groups
 }
 
 /** The ids with those of every clip that is linked with one of them. */
@@ -32,9 +43,9 @@ export function linkedAudioItemOf(
   items: readonly TimelineItem[],
   video: TimelineItem,
 ): TimelineItem | undefined {
-  return soundsByLink(items)
+  return linkedGroups(items)
     .get(linkKeyOf(video))
-    ?.find((sound) => playsSameSource(sound, video))
+    ?.find((sound) => sound.type === 'audio' && playsSameSource(sound, video))
 }
 
 /** The sound of a video or of a compound clip may lie in a linked sound clip. */
@@ -42,21 +53,6 @@ export function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]):
   if (item.type === 'audio') return true
   if (item.type !== 'video' && item.type !== 'composition') return false
   return !item.embeddedAudioMuted && !linkedAudioItemOf(items, item)
-}
-
-/** Lists are replaced when they change, and asked for each of their clips. */
-const soundsOfLists = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
-
-function soundsByLink(items: readonly TimelineItem[]): ReadonlyMap<string, TimelineItem[]> {
-  let sounds = soundsOfLists.get(items)
-  if (!sounds) {
-    sounds = groupBy(
-      items.filter((item) => item.type === 'audio'),
-      linkKeyOf,
-    )
-    soundsOfLists.set(items, sounds)
-  }
-  return sounds
 }
 
 /** The video and compound clips that were linked with one of these removed sounds and have no other. */
@@ -80,10 +76,12 @@ export function silencedWithoutSound(
   items: readonly TimelineItem[],
 ): TimelineItem[] {
   const takenIds = new Set(taken.map((item) => item.id))
-  const sounds = soundsByLink(items)
+  const linked = linkedGroups(items)
   return taken.map((item) => {
     if (item.type !== 'video' && item.type !== 'composition') return item
-    const own = sounds.get(linkKeyOf(item))?.filter((sound) => playsSameSource(sound, item))
+    const own = linked
+      .get(linkKeyOf(item))
+      ?.filter((sound) => sound.type === 'audio' && playsSameSource(sound, item))
     const isLeft = own?.length && !own.some((sound) => takenIds.has(sound.id))
     return isLeft ? patchItem(item, { embeddedAudioMuted: true }) : item
   })

@@ -19,14 +19,23 @@ export class RecordIndex<Value> implements ReadonlyMap<string, Value> {
 
   /** The next version; an id with undefined is taken out. */
   with(changes: ReadonlyMap<string, Value | undefined>): RecordIndex<Value> {
+    if (this.changes.size + changes.size > MAX_CHANGES) return this.rebuilt(changes)
     const merged = new Map(this.changes)
     let size = this.size
     for (const [id, value] of changes) {
       size += Number(value !== undefined) - Number(this.has(id))
       merged.set(id, value)
     }
-    const next = new RecordIndex(this.table, merged, size)
-    return merged.size > MAX_CHANGES ? RecordIndex.of(next) : next
+    return new RecordIndex(this.table, merged, size)
+  }
+
+  private rebuilt(changes: ReadonlyMap<string, Value | undefined>): RecordIndex<Value> {
+    const table = new Map(this.table)
+    for (const [id, value] of [...this.changes, ...changes]) {
+      if (value === undefined) table.delete(id)
+      else table.set(id, value)
+    }
+    return new RecordIndex(table, new Map(), table.size)
   }
 
   get(id: string): Value | undefined {
@@ -67,10 +76,12 @@ export class RecordIndex<Value> implements ReadonlyMap<string, Value> {
 /** The list with records replaced, or taken out where null stands for them. */
 export function replaceInList<T>(list: readonly T[], replacements: ReadonlyMap<T, T | null>): T[] {
   if (replacements.size > MAX_CHANGES) {
-    return list.flatMap((record) => {
-      const next = replacements.get(record)
-      return next === undefined ? [record] : next === null ? [] : [next]
-    })
+    const next: T[] = []
+    for (const record of list) {
+      const replacement = replacements.get(record)
+      if (replacement !== null) next.push(replacement ?? record)
+    }
+    return next
   }
   const next = list.slice()
   for (const [record, replacement] of replacements) {

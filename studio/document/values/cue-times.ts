@@ -13,10 +13,15 @@ export function frameOfCueTime(seconds: number, fps: number): number {
 
 /** The line later by these seconds, with its words. */
 export function shiftCueTimes(cue: CaptionCue, seconds: number): CaptionCue {
-  const shift = <Timed extends { startSeconds: number; endSeconds: number }>(timed: Timed): Timed => ({
+  return moveCueTimes(cue, (time) => time + seconds)
+}
+
+/** The line at other times, with its words. */
+export function moveCueTimes(cue: CaptionCue, timeOf: (seconds: number) => number): CaptionCue {
+  const move = <Timed extends { startSeconds: number; endSeconds: number }>(timed: Timed): Timed => ({
     ...timed,
-    startSeconds: timed.startSeconds + seconds,
-    endSeconds: timed.endSeconds + seconds,
+    startSeconds: timeOf(timed.startSeconds),
+    endSeconds: timeOf(timed.endSeconds),
   })
-  return patchRecord(shift(cue), { words: cue.words?.map(shift) })
+  return patchRecord(move(cue), { words: cue.words?.map(move) })
 }

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { attachTrackFollow } from '@/animation/follow/track-follow'
 import { applyPresets } from '@/animation/presets/apply-presets'
+import { removeProjectItems } from '@/document/compositions/compositions'
 import { HistoryStore } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -72,7 +73,14 @@ it.each<[name: string, edit: () => void, frames: (exit: number[]) => number[]]>(
     },
     (exit) => exit.map((frame) => frame - 50),
   ],
-  ['slowed down', () => void rateStretchItem('layer', 0, 240, 0.5), (exit) => exit.map((frame) => frame * 2)],
+  [
+    'slowed down',
+    () => {
+      removeProjectItems(['next'])
+      rateStretchItem('layer', 0, 240, 0.5)
+    },
+    (exit) => exit.map((frame) => frame * 2),
+  ],
 ])('the agent’s animation comes back in its place on a layer that was %s since', (_, edit, framesNow) => {
   const exit = opacityKeys().map(({ frame }) => frame)
   const values = opacityKeys().map(({ value }) => value)

@@ -57,14 +57,16 @@ describe('rate stretch', () => {
       expect(itemOf(id)).toMatchObject({ durationInFrames: 50, speed: 2, sourceStart: 30, sourceEnd: 130 })
     }
     expect([laneOf('v', 'opacity'), laneOf('v', 'speedRamp')]).toEqual([[[25, 1]], [[0, 4]]])
-    expect(spansOnTrack('V1')[1]).toEqual([110, 150])
   })
 
-  it('lets later clips make room', () => {
-    rateStretchItem('v', 0, 200, 0.5)
+  it.each([
+    [0.5, 200],
+    [2, 50],
+  ])('at speed %d takes what lies behind along', (speed, length) => {
+    rateStretchItem('v', 0, length, speed)
     expect(spansOnTrack('V1')).toEqual([
-      [0, 200],
-      [200, 240],
+      [0, length],
+      [length + 10, length + 50],
     ])
     expect(spansOnTrack('A1')).toEqual(spansOnTrack('V1'))
   })
@@ -107,18 +109,6 @@ describe('rate stretch', () => {
     })
     rateStretchItem('v', 50, 160, 0.5)
     expect([itemOf('v').from, itemOf('a').from]).toEqual([50, 20])
-  })
-
-  it('has no room where a clip before it, linked with a later one, would be pushed into it', () => {
-    const linked = { linkedGroupId: 'takes' }
-    const clips = [
-      makeClip('early', 'V1', 0, 20, linked),
-      makeClip('slow', 'V1', 30, 50),
-      makeClip('late', 'V1', 50, 70, linked),
-    ]
-    fillTimeline({ items: clips })
-    expect(rateStretchItem('slow', 30, 40, 0.5)).toEqual({ ok: false, reason: 'no-room' })
-    expect(ItemsStore.getState().items).toEqual(clips)
   })
 
   it('changes nothing when an earlier clip is in the way', () => {

@@ -1,11 +1,12 @@
 import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
+import { firstOf } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import { changeEveryTimeline } from '@/document/compositions/every-timeline'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
-import { firstOverlap, itemEnd, itemTimingPatch } from '@/document/core/item-rules'
+import { itemEnd, itemTimingPatch } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { scaleItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -26,8 +27,8 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { Extrapolation, ItemType, TimelineItem } from '@/document/records'
 import type { Outcome, ReverseConformResult } from '../records'
 import { lockRefusal, tellRefusal } from '../refusals'
-import { collectLinkedTargets } from './edit-limits'
-import { clipsBehind, freeShift } from './free-space'
+import { collectLinkedTargets, largestPassing } from './edit-limits'
+import { type Followers, followersOf, type Gain, moveFollowers, type Span, stretchOf } from './in-step'
 import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy, NO_REVERSE_COPY } from './reverse-copies'
 import { hasTimeRemapKeys, moveAgentAnimation, scaleSpeedKeys, speedTravelOf, trimEdge } from './time-lanes'
@@ -53,8 +54,8 @@ export function canRateStretch({ type }: Pick<TimelineItem, 'type'>): boolean {
 }
 
 /**
- * Gives a clip and its linked companions another length and speed; keys spread along. Later clips make room. The clips
- * before it, or linked ones elsewhere, may be in the way.
+ * Gives a clip and its linked companions another length and speed; keys spread along, and the film stays in step. The
+ * clips before it, or linked ones elsewhere, may be in the way.
  */
 export function rateStretchItem(
   itemId: string,
@@ -62,20 +63,20 @@ export function rateStretchItem(
   durationInFrames: number,
   speed: number,
 ): Outcome {
-  const locked = lockRefusal([itemId])
-  const plan = locked ? null : planStretch(itemId, from, durationInFrames, speed)
-  if (!plan) return locked ?? { ok: false, reason: 'no-room' }
-  const { pace, stretched, behind, push } = plan
+  const stretch = prepareStretch(itemId)
+  if (!stretch.ok) return stretch
+  const plan = stretch.planAt(from, durationInFrames, speed)
+  if (!plan) return { ok: false, reason: 'no-room' }
+  const { pace, stretched, move } = plan
   runHistoryCommand(
     'RATE_STRETCH_ITEM',
     () => {
-      const { _moveItems, _updateItems } = ItemsStore.getState()
-      _moveItems(behind.map((later) => ({ id: later.id, from: later.from + push })))
+      const { items, _updateItems } = ItemsStore.getState()
       _updateItems(
         stretched.map(({ target, timing }) => [target.id, { ...timing, ...dropOutdatedReverseCopy(target) }]),
       )
       const { _scaleKeyframesForItem } = KeyframesStore.getState()
-      for (const { target, timing } of stretched) {
+      for (const { target, timing, span } of stretched) {
         if (timing.durationInFrames !== target.durationInFrames) {
           _scaleKeyframesForItem(target.id, target.durationInFrames, timing.durationInFrames)
           moveAgentAnimation(target.id, (animation) =>
@@ -83,7 +84,10 @@ export function rateStretchItem(
           )
         }
         scaleSpeedKeys(target.id, pace)
+        trimEdge(target.id, 'start', span.from - timing.from)
+        trimEdge(target.id, 'end', span.end - itemEnd(timing))
       }
+      move(items)
     },
     { id: itemId, from, durationInFrames, speed },
   )
@@ -369,12 +373,47 @@ export function musicMarkerFrames(before: number): number[] {
     .sort((a, b) => a - b)
 }
 
-function planStretch(itemId: string, from: number, durationInFrames: number, speed: number) {
-  const { items, itemById, itemsByTrackId } = ItemsStore.getState()
-  const { fps } = useTimelineStore.getState()
+interface StretchPlan {
+  pace: number
+  /** What linked sound gains beyond the room that it had is cut away again: its span is then shorter than its timing. */
+  stretched: { target: TimelineItem; timing: ReturnType<typeof itemTimingPatch>; span: Span }[]
+  gain: Gain
+  others: ReadonlyMap<string, Span>
+  /** Inside the command, given the clips as they lay before it. */
+  move(before: readonly TimelineItem[]): void
+}
+
+interface PreparedStretch {
+  targets: TimelineItem[]
+  /** What moves with the end of the clip. */
+  later: readonly TimelineItem[]
+  /** Null where there is no room. */
+  planAt(from: number, durationInFrames: number, speed: number): StretchPlan | null
+}
+
+/** A drag shows with it what the command will do on release. */
+export function prepareStretch(itemId: string): Outcome<PreparedStretch> {
+  const { items, itemById } = ItemsStore.getState()
   const item = itemById.get(itemId)
-  if (!item || !canRateStretch(item)) return null
+  const locked = lockRefusal([itemId])
+  if (!item || !canRateStretch(item) || locked) return locked ?? { ok: false, reason: 'no-room' }
   const targets = collectLinkedTargets(items, itemId).filter(canRateStretch)
+  const followers = followersOf(stretchOf(targets))
+  if (!followers.ok) return followers
+  const planAt: PreparedStretch['planAt'] = (from, durationInFrames, speed) =>
+    planStretch(targets, followers, { from, durationInFrames, speed })
+  return { ok: true, targets, later: followers.later, planAt }
+}
+
+/** The first of the linked clips has the given timing. */
+function planStretch(
+  targets: readonly TimelineItem[],
+  followers: Followers,
+  { from, durationInFrames, speed }: { from: number; durationInFrames: number; speed: number },
+): StretchPlan | null {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const item = firstOf(targets)
   const pace = clampStretch(speed) / (item.speed ?? 1)
   const leads = targets.map((target) => {
     // In step but for a part of a frame, which a slower speed would make longer.
@@ -389,7 +428,7 @@ function planStretch(itemId: string, from: number, durationInFrames: number, spe
     const length = isAsLong ? durationInFrames : start + leads[at]! + target.durationInFrames / pace - begin
     return { target, begin, length: Math.max(1, Math.round(length)) }
   })
-  const stretched = spans.map(({ target, begin, length }) => {
+  const timed = spans.map(({ target, begin, length }) => {
     const next = Math.min(
       ...spans.flatMap((other) =>
         other.target.trackId === target.trackId && other.begin > begin ? [other.begin] : [],
@@ -405,21 +444,39 @@ function planStretch(itemId: string, from: number, durationInFrames: number, spe
     return { target, timing }
   })
 
-  const behind = clipsBehind(targets)
-  const behindIds = new Set(idsOf(behind))
-  const making = new Set([...idsOf(targets), ...behindIds])
-  let push = 0
-  for (const { target, timing } of stretched) {
-    const onTrack = itemsByTrackId.get(target.trackId) ?? []
-    const staying = onTrack.filter((other) => !making.has(other.id))
-    if (firstOverlap(staying, timing.from, itemEnd(timing))) return null
-    const next = onTrack.find((other) => behindIds.has(other.id) && other.from >= itemEnd(target))
-    if (next) push = Math.max(push, itemEnd(timing) - next.from)
+  const stretch = stretchOf(targets)
+  const shown = timed.find(({ target }) => target.from === stretch.start && itemEnd(target) === stretch.end)!
+  const growth = itemEnd(shown.timing) - stretch.end
+  const laterIds = new Set(idsOf(followers.later))
+  const ownIds = new Set(idsOf(targets))
+  const stretchedAt = (frames: number) =>
+    timed.map(({ target, timing }) => {
+      const span = { from: timing.from, end: itemEnd(timing) }
+      if (target === item || target === shown.target) return { target, timing, span }
+      const beside = (itemsByTrackId.get(target.trackId) ?? []).filter(({ id }) => !ownIds.has(id))
+      const before = beside.findLast((other) => itemEnd(other) <= target.from)
+      const behind = beside.find((other) => other.from >= itemEnd(target))
+      const room = behind ? behind.from + (laterIds.has(behind.id) ? frames : 0) : span.end
+      const held = { from: Math.max(span.from, before ? itemEnd(before) : 0), end: Math.min(span.end, room) }
+      return { target, timing, span: held.from < held.end ? held : span }
+    })
+  const gainAt = (frames: number): Gain => ({
+    frames,
+    own: new Map(stretchedAt(frames).map(({ target, span }) => [target.id, span])),
+    momentAt: (frame) => shown.timing.from + (frame - stretch.start) / pace,
+  })
+  // Where not all of the time can go, some of it stays as a gap.
+  const frames = largestPassing(growth, (part) => followers.othersAt(gainAt(part)) !== null)
+  const gain = gainAt(frames)
+  const others = followers.othersAt(gain)
+  if (!others) return null
+  return {
+    pace,
+    stretched: stretchedAt(frames),
+    gain,
+    others,
+    move: (before) => moveFollowers(followers, others, gain, before),
   }
-  const changed = stretched.map(({ target, timing }) => patchItem(target, timing))
-  if (freeShift(behind, push, { changed }) !== push) return null
-  if (push === 0) return { pace, stretched, behind: [], push }
-  return refusesEdit([...behindIds]) ? null : { pace, stretched, behind, push }
 }
 
 function clampStretch(speed: number): number {

@@ -23,14 +23,19 @@ import { openTimelineCanvas } from '../keys/evaluation-context'
 import type { SplitRecord } from '../records'
 import { openTransformResolver } from '../structure/parents'
 import { changeTriggers, rebindLayers } from './layer-bonds'
+import { linkedBeside } from './linked-beside'
 import { sourceFrameAtCut } from './time-lanes'
 
 /**
  * Cuts every clip of these tracks that runs across the frame, with all that hangs on it; inside a command. The right
  * pieces of one link group stay linked when their tracks are named in one call.
  */
-export function cutTracksAtFrame(trackIds: readonly string[], frame: number): SplitRecord[] {
-  return runAtOnce(cutTracksInSteps(trackIds, [frame]))
+export function cutTracksAtFrame(
+  trackIds: readonly string[],
+  frame: number,
+  options?: CutOptions,
+): SplitRecord[] {
+  return runAtOnce(cutTracksInSteps(trackIds, [frame], options))
 }
 
 /**
@@ -40,6 +45,7 @@ export function cutTracksAtFrame(trackIds: readonly string[], frame: number): Sp
 export function* cutTracksInSteps(
   trackIds: readonly string[],
   frames: readonly number[],
+  { alongOn = [] }: CutOptions = {},
 ): Generator<void, SplitRecord[]> {
   const records: SplitRecord[] = []
   for (
@@ -47,7 +53,10 @@ export function* cutTracksInSteps(
     spans.length > 0;
     spans = spans.flatMap(halvesAroundMiddle)
   ) {
-    records.push(...(yield* cutClips(crossedClips(trackIds, spans.map(middleOf)))))
+    const { itemsByTrackId } = ItemsStore.getState()
+    const own = [...new Set(trackIds)].flatMap((trackId) => itemsByTrackId.get(trackId) ?? [])
+    const clips = [...own, ...linkedBeside(own, alongOn)]
+    records.push(...(yield* cutClips(crossedClips(clips, spans.map(middleOf)))))
   }
   return records
 }
@@ -77,6 +86,11 @@ export function cutClip(
   return { left: patchItem(pieces.left, motion?.left ?? {}), right: patchItem(right, motion?.right ?? {}) }
 }
 
+export interface CutOptions {
+  /** Further tracks, on which only what is linked with the clips and lies beside them is cut along. */
+  alongOn?: readonly string[]
+}
+
 interface ClipCut {
   item: TimelineItem
   frame: number
@@ -92,20 +106,21 @@ function halvesAroundMiddle(frames: readonly number[]): (readonly number[])[] {
 }
 
 /** The frames are in order, with at most one inside each clip. */
-function crossedClips(trackIds: readonly string[], frames: readonly number[]): ClipCut[] {
-  const { itemsByTrackId } = ItemsStore.getState()
-  return [...new Set(trackIds)].flatMap((trackId) =>
-    (itemsByTrackId.get(trackId) ?? []).flatMap((item) => {
-      const frame = frames[firstPlace(frames.length, (at) => frames[at]! > item.from)]
-      return frame !== undefined && runsAcross(item, frame) && !followsItsClip(item) ? [{ item, frame }] : []
-    }),
-  )
+function crossedClips(clips: readonly TimelineItem[], frames: readonly number[]): ClipCut[] {
+  return clips.flatMap((item) => {
+    const frame = frames[firstPlace(frames.length, (at) => frames[at]! > item.from)]
+    return frame !== undefined && runsAcross(item, frame) && !followsItsClip(item) ? [{ item, frame }] : []
+  })
 }
 
 /** The right pieces of one link group and cut share a fresh group; the left ones do where the rest of it lies behind. */
 function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
   const { items, _putPieces } = ItemsStore.getState()
-  const linked = groupBy(items, ({ linkedGroupId }) => linkedGroupId)
+  const cutGroups = new Set(cuts.map(({ item }) => item.linkedGroupId))
+  const linked = groupBy(
+    items.filter(({ linkedGroupId }) => linkedGroupId && cutGroups.has(linkedGroupId)),
+    ({ linkedGroupId }) => linkedGroupId,
+  )
   const records: SplitRecord[] = []
   const companionsOf = new Map<string, SplitRecord[]>()
   for (const { item, frame } of cuts) {
@@ -174,7 +189,7 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
   const pieces = records.flatMap(({ originalId, result }) => {
     const left = itemById.get(originalId)
     const right = itemById.get(result.rightItem.id)
-    if (!left || !right || left.type === 'audio') return []
+    if (!left || !right || (left.type !== 'video' && left.type !== 'composition')) return []
     const silent = [left, right].filter((piece) => !linkedAudioItemOf(items, piece))
     return silent.length === 1 ? [firstOf(silent).id] : []
   })

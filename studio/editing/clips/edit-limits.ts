@@ -68,8 +68,12 @@ export function trimmedTogether(targets: readonly TimelineItem[]): TimelineItem[
 }
 
 /** The same without those that lie before or behind: a clip and one beside it are each other's nearest on their tracks. */
-export function collectTargetsBeside(items: readonly TimelineItem[], itemId: string): TimelineItem[] {
-  const targets = trimmedTogether(collectLinkedTargets(items, itemId))
+export function collectTargetsBeside(
+  items: readonly TimelineItem[],
+  itemId: string,
+  options: { forceLinked?: boolean } = {},
+): TimelineItem[] {
+  const targets = trimmedTogether(collectLinkedTargets(items, itemId, options))
   const nearest = (trackId: string, clip: TimelineItem) => {
     const distance = (other: TimelineItem) =>
       Math.abs(other.from - clip.from) + Math.abs(itemEnd(other) - itemEnd(clip))

@@ -67,7 +67,11 @@ const steps: { name: string; run(): unknown; touched: string[] }[] = [
       addTransition({ leftClipId: idOf('beach'), rightClipId: idOf('harbour'), durationInFrames: 20 }),
     touched: [],
   },
-  { name: 'a speed change', run: () => rateStretchItem(idOf('night'), 360, 60, 2), touched: ['night'] },
+  {
+    name: 'a speed change',
+    run: () => rateStretchItem(idOf('night'), 360, 60, 2),
+    touched: ['credits', 'night'],
+  },
   { name: 'a trim', run: () => trimItem(idOf('market'), 'end', -30), touched: ['market'] },
   { name: 'a split', run: () => splitItem(idOf('harbour'), 180), touched: ['harbour'] },
   { name: 'a ripple', run: () => closeGap('V1', 340), touched: ['credits', 'night'] },
@@ -133,7 +137,7 @@ it('edits a film, undoes it all and does it again', () => {
     [120, 180],
     [180, 240],
     [240, 330],
-    [360, 430],
+    [330, 420],
   ])
   expect(spansOnTrack('A1')).toEqual(spansOnTrack('V1'))
   const opening = openTransformResolver(15, { width: 1920, height: 1080, fps: 30 })

@@ -1,7 +1,5 @@
 import { firstOverlap, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { expandToLinkGroups } from '@/document/core/linked-clips'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { idsOf } from './item-ids'
 
@@ -53,25 +51,4 @@ export function freeShift(
     }
   }
   return free || 0
-}
-
-/** What lies behind these clips on their tracks, with the clips linked to it. */
-export function clipsBehind(clips: readonly TimelineItem[]): TimelineItem[] {
-  const { items, itemById, itemsByTrackId } = ItemsStore.getState()
-  const own = new Set(idsOf(clips))
-  const later = clips.flatMap((clip) =>
-    (itemsByTrackId.get(clip.trackId) ?? [])
-      .filter((item) => item.from >= itemEnd(clip))
-      .map((item) => item.id),
-  )
-  const ownGroup = new Set(expandToLinkGroups(items, [...own]))
-  const others = useTimelineStore.getState().linkedSelectionEnabled
-    ? expandToLinkGroups(
-        items,
-        later.filter((id) => !ownGroup.has(id)),
-      )
-    : []
-  return [...new Set([...later, ...others])]
-    .filter((id) => !own.has(id))
-    .flatMap((id) => itemById.get(id) ?? [])
 }

@@ -74,8 +74,11 @@ export function changeTriggers(change: (trigger: MarkerTrigger) => MarkerTrigger
 /** By removed layer, searched for once something names it: a removal of pauses takes hundreds that nothing names. */
 function findHeirs(removed: readonly TimelineItem[]): IdLookup | null {
   const removedById = new Map(removed.map((item) => [item.id, item]))
+  const origins = new Set(removed.map(({ originId, id }) => originId ?? id))
   const pieces = groupBy(
-    ItemsStore.getState().items.filter(({ id }) => !removedById.has(id)),
+    ItemsStore.getState().items.filter(
+      ({ id, originId }) => origins.has(originId ?? id) && !removedById.has(id),
+    ),
     pieceKey,
   )
   if (!removed.some((item) => pieces.has(pieceKey(item)))) return null

@@ -5,6 +5,7 @@ import { MarkersStore } from '@/document/core/markers-store'
 import type { EditorSnapshot, Marker, MarkerTrigger, TimelineItem } from '@/document/records'
 import { collectLinkedTargets } from './edit-limits'
 import { moveItem } from './move'
+import { heldFrame, isLaid } from './timeline-markers'
 import { rollingEdit, trimItem } from './trim'
 
 /** Cuts and sounds that markers hold go with a marker that moved, and to one that has just got them. */
@@ -20,32 +21,29 @@ export function layMarkedEdits(before: Pick<EditorSnapshot, 'items' | 'markers'>
     for (const trigger of (marker.triggers ?? []).filter(isLaid)) {
       const isOld = former.triggers?.some(({ id }) => id === trigger.id)
       const formerFrame = isOld ? former.frame : undefined
-      const clip = formerFrame === marker.frame ? undefined : heldClip(trigger, formerFrame)
+      const clip = formerFrame === marker.frame ? undefined : heldClip(trigger, marker.frame, formerFrame)
       if (clip) layEdge(clip, trigger, marker)
     }
   }
 }
 
-/** The frame of the clip that such a trigger keeps on its marker. */
-export function heldFrame(clip: TimelineItem, { kind }: Pick<MarkerTrigger, 'kind'>): number {
-  return kind === 'cut' ? itemEnd(clip) : clip.from
-}
-
-/** What the others do is worked out as each frame is drawn. */
-function isLaid({ kind }: MarkerTrigger): boolean {
-  return kind === 'cut' || kind === 'accent'
-}
-
-/** Of a clip that was cut since, the piece that lies at the marker's former frame. */
-function heldClip(trigger: MarkerTrigger, formerFrame: number | undefined): TimelineItem | undefined {
+/** Of a clip that was cut since, the piece that lies at the marker's former frame; none where one moved along with it. */
+function heldClip(
+  trigger: MarkerTrigger,
+  frame: number,
+  formerFrame: number | undefined,
+): TimelineItem | undefined {
   const { items, itemById } = ItemsStore.getState()
   const named = itemById.get(trigger.itemId)
   const { originId } = trigger
   if (formerFrame === undefined || originId === undefined) return named
   const distance = (piece: TimelineItem) => Math.abs(heldFrame(piece, trigger) - formerFrame)
-  return items
-    .filter((item) => item.originId === originId)
-    .reduce((nearest, piece) => (nearest && distance(nearest) <= distance(piece) ? nearest : piece), named)
+  const pieces = items.filter((item) => item.originId === originId)
+  if (pieces.some((piece) => heldFrame(piece, trigger) === frame)) return undefined
+  return pieces.reduce(
+    (nearest, piece) => (nearest && distance(nearest) <= distance(piece) ? nearest : piece),
+    named,
+  )
 }
 
 function layEdge(clip: TimelineItem, trigger: MarkerTrigger, { frame, clipId }: Marker): void {

@@ -56,7 +56,7 @@ describe('applyPreparedSourceEdit', () => {
       [0, 20],
       [45, 65],
     ])
-    const [right] = result.splitIds
+    const [right] = result.splitIds!
     expect(linkedGroupMembers(ItemsStore.getState().items, right!).map((item) => item.trackId)).toEqual([
       'V1',
       'A1',

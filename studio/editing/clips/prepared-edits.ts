@@ -5,10 +5,11 @@ import { resolveTracks } from '@/document/core/tracks'
 import { repairTransitionsAfterEdit } from '@/document/core/transition-repair'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Track } from '@/document/records'
+import type { Outcome } from '../records'
 import { cutTracksAtFrame } from './cuts'
 import { idsOf } from './item-ids'
 import { mediaTracks } from './placement'
-import { clearRangeOnTrack, rippleInsert } from './ripple'
+import { clearRangeOnTrack, insertRefusal, rippleInsert } from './ripple'
 
 /** New clips with their places, and the whole list of tracks that the edit leaves. */
 export interface PreparedSourceEdit {
@@ -33,10 +34,15 @@ interface SourceEditResult {
 }
 
 /** Throws a sentence, before anything is written, when the timeline no longer is what the edit was made for. */
-export function applyPreparedSourceEdit(edit: PreparedSourceEdit): SourceEditResult {
+export function applyPreparedSourceEdit(edit: PreparedSourceEdit): Outcome<SourceEditResult> {
   checkTracks(edit)
   for (const item of edit.items) checkItem(item, edit)
   checkFill(edit)
+  const refusal =
+    edit.mode === 'insert'
+      ? insertRefusal(targetTrackIds(edit), edit.atFrame, edit.durationFrames)
+      : undefined
+  if (refusal) return refusal
   return runHistoryCommand(
     'APPLY_SOURCE_EDIT',
     () => {
@@ -49,6 +55,7 @@ export function applyPreparedSourceEdit(edit: PreparedSourceEdit): SourceEditRes
       repairTransitionsAfterEdit([...changed, ...added], removed)
       const left = new Set(idsOf(TransitionsStore.getState().transitions))
       return {
+        ok: true,
         insertedIds: idsOf(edit.items),
         ...room,
         removedTransitionIds: transitions.flatMap(({ id }) => (left.has(id) ? [] : id)),

@@ -1,7 +1,7 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { firstPlace } from '@/base/binary-search'
 import { groupBy } from '@/base/group-by'
-import { lastOf, lookUp } from '@/base/known-entries'
+import { firstOf, lastOf, lookUp } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd, transcriptClipIdOf } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -14,10 +14,13 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import type { EditResult, FrameRange, ItemMove, Outcome, RangeEdit, Refusal, SplitRecord } from '../records'
 import { lockRefusal, trackLockRefusal } from '../refusals'
-import { cutTracksAtFrame, cutTracksInSteps, followsItsClip } from './cuts'
+import { type CutOptions, cutTracksAtFrame, cutTracksInSteps, followsItsClip } from './cuts'
+import { linkLeaders } from './in-step'
 import { idsOf } from './item-ids'
 import { handBondsToPiecesLeft } from './layer-bonds'
+import { linkedBeside, otherTrackIds } from './linked-beside'
 import { isSyncLocked } from './placement'
+import { moveMarkersAlong } from './timeline-markers'
 
 /** Whole frames in order; ranges that touch are one. */
 export function mergeFrameIntervals(ranges: readonly FrameRange[]): FrameRange[] {
@@ -61,23 +64,111 @@ export function rippleTrackIds(editedTrackIds: readonly string[]): string[] {
     .map((track) => track.id)
 }
 
+/** What each track loses when all that move along with the edited ones lose the same. */
+export function rippledRanges(
+  editedTrackIds: readonly string[],
+  ranges: readonly FrameRange[],
+): Map<string, readonly FrameRange[]> {
+  const merged = mergeFrameIntervals(ranges)
+  return new Map([...editedTrackIds, ...rippleTrackIds(editedTrackIds)].map((id) => [id, merged]))
+}
+
 /** Cuts and removes what lies in the range; nothing moves. Inside a command, as the next three. */
 export function clearRangeOnTrack(trackId: string, range: FrameRange): RangeEdit {
   return runAtOnce(clearRanges([trackId], mergeFrameIntervals([range])))
 }
 
-/** Takes the ranges out of the tracks that move along with the edited ones. */
+/** Takes ranges out of the tracks that lose them, with markers and what is linked with their clips. */
+export function takeOutTime(rangesOf: RangesByTrack): RangeEdit {
+  return runAtOnce(takeOutTimeInSteps(rangesOf))
+}
+
+export function* takeOutTimeInSteps(rangesOf: RangesByTrack): Generator<void, RangeEdit> {
+  const { items } = ItemsStore.getState()
+  const edit: RangeEdit = { affectedIds: [], removedIds: [], splits: [] }
+  // Tracks that lose the same are cut together, which keeps the pieces of linked clips linked.
+  for (const tracks of groupBy(rangesOf, ([, ranges]) => JSON.stringify(ranges)).values()) {
+    const { affectedIds, removedIds, splits } = yield* clearRanges(
+      tracks.map(([trackId]) => trackId),
+      firstOf(tracks)[1],
+      { alongOn: otherTrackIds([...rangesOf.keys()], { locked: false }) },
+    )
+    edit.affectedIds.push(...affectedIds)
+    edit.removedIds.push(...removedIds)
+    edit.splits.push(...splits)
+    yield
+  }
+  return { ...edit, affectedIds: [...new Set([...edit.affectedIds, ...closeRanges(rangesOf, items)])] }
+}
+
+/**
+ * Takes the ranges out of the tracks that move along with the edited ones. On these, where they became free, only what
+ * lies behind them moves up.
+ */
 export function rippleDeleteRanges({
   editedTrackIds,
   intervals,
+  freedOn = new Map(),
+  before = ItemsStore.getState().items,
+  withMarkers = false,
 }: {
   editedTrackIds: readonly string[]
   intervals: readonly FrameRange[]
+  freedOn?: RangesByTrack
+  /** The clips as they lay before the edit. */
+  before?: readonly TimelineItem[]
+  /** Those in the ranges go too. */
+  withMarkers?: boolean
 }): RangeEdit {
-  return takeOutRanges(rippleTrackIds(editedTrackIds), mergeFrameIntervals(intervals))
+  const merged = mergeFrameIntervals(intervals)
+  const inStep = new Set(rippleTrackIds([]))
+  const rippled = rippleTrackIds(editedTrackIds)
+  const cleared = runAtOnce(
+    clearRanges(rippled, merged, {
+      alongOn: otherTrackIds([...rippled, ...editedTrackIds], { locked: false }),
+    }),
+  )
+  const moved = closeRanges(
+    new Map([
+      ...rippled.map((id) => [id, merged] as const),
+      ...Array.from(freedOn, ([id, ranges]) => {
+        return [id, inStep.has(id) ? merged : mergeFrameIntervals(overlaps(merged, ranges))] as const
+      }),
+    ]),
+    before,
+    { withMarkers },
+  )
+  return { ...cleared, affectedIds: [...new Set([...cleared.affectedIds, ...moved])] }
 }
 
-/** Cuts these tracks at the frame and moves the rest to the right. */
+/** Why time cannot be put between the clips of these tracks. */
+export function insertRefusal(
+  trackIds: readonly string[],
+  frame: number,
+  length: number,
+): Refusal | undefined {
+  return changeRefusal(trackIds, frame, (place) => (place >= frame ? place + length : place))
+}
+
+/** Why the tracks cannot lose their ranges. */
+export function takeOutRefusal(rangesOf: RangesByTrack): Refusal | undefined {
+  const ranges = mergeFrameIntervals([...rangesOf.values()].flat())
+  const start = ranges[0]?.start ?? 0
+  return changeRefusal([...rangesOf.keys()], start, (frame) => frame - framesRemovedBefore(ranges, frame))
+}
+
+function changeRefusal(
+  trackIds: readonly string[],
+  start: number,
+  placeOf: (frame: number) => number,
+): Refusal | undefined {
+  const changing = trackIds.flatMap(itemsOn).filter((item) => itemEnd(item) > start)
+  const locked = trackLockRefusal(trackIds) ?? leftBehindRefusal(changing, start)
+  if (locked) return locked
+  return hasRoomAlong(trackIds, placeOf) ? undefined : { ok: false, reason: 'no-room' }
+}
+
+/** Cuts these tracks at the frame and moves the rest to the right, with markers and what is linked with it. */
 export function rippleInsert({
   trackIds,
   atFrame,
@@ -87,11 +178,19 @@ export function rippleInsert({
   atFrame: number
   durationInFrames: number
 }): { splitIds: string[]; movedIds: string[]; removedIds: string[] } {
-  const { splits, affectedIds } = openTime(trackIds, atFrame, durationInFrames)
-  const cut = new Set(splits.map((record) => record.originalId))
+  const { items } = ItemsStore.getState()
+  const frame = Math.max(0, Math.round(atFrame))
+  const length = Math.max(0, Math.round(durationInFrames))
+  if (length === 0) return { splitIds: [], movedIds: [], removedIds: [] }
+  const alongOn = otherTrackIds(trackIds, { locked: false })
+  const splits = cutTracksAtFrame(trackIds, frame, { alongOn })
+  const behind = trackIds.flatMap(itemsOn).filter((item) => item.from >= frame)
+  const moving = [...behind, ...linkedBeside(behind, alongOn)]
+  ItemsStore.getState()._moveItems(moving.map(({ id, from }) => ({ id, from: from + length })))
+  moveMarkersAlong(items, (place) => (place >= frame ? place + length : place))
   return {
-    splitIds: splits.map((record) => record.result.rightItem.id),
-    movedIds: affectedIds.filter((id) => !cut.has(id)),
+    splitIds: splits.map(({ result }) => result.rightItem.id),
+    movedIds: idsOf(moving),
     removedIds: [],
   }
 }
@@ -126,102 +225,150 @@ export function rippleDeleteItems(itemIds: readonly string[]): Outcome<EditResul
     ? expandToLinkGroups(items, itemIds)
     : [...new Set(itemIds)]
   const removed = ids.flatMap((id) => itemById.get(id) ?? [])
-  const from = Math.min(...removed.map(itemEnd))
-  const trackIds = [...new Set(removed.map((item) => item.trackId))]
-  const locked = lockRefusal(ids) ?? rippleRefusal(trackIds, from)
+  const rangesOf = new Map<string, FrameRange[]>()
+  for (const item of removed.filter((entry) => !followsItsClip(entry))) {
+    const ranges = rangesOf.get(item.trackId) ?? []
+    rangesOf.set(item.trackId, [...ranges, { start: item.from, end: itemEnd(item) }])
+  }
+  const locked = lockRefusal(ids) ?? rippleRefusal(rangesOf, ids)
   if (locked) return locked
   return runHistoryCommand(
     'RIPPLE_DELETE_ITEMS',
     () => {
-      const rangesOf = new Map<string, FrameRange[]>()
-      for (const item of removed.filter((entry) => !followsItsClip(entry))) {
-        const ranges = rangesOf.get(item.trackId) ?? []
-        rangesOf.set(item.trackId, [...ranges, { start: item.from, end: itemEnd(item) }])
-      }
       removeWithKeyframes(idsOf(removed))
-      const intervals = closableRanges(rangesOf)
-      const rippled = rippleDeleteRanges({ editedTrackIds: [...rangesOf.keys()], intervals })
-      const inStep = new Set(rippleTrackIds([]))
-      const moved = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
-        closeRanges(
-          [trackId],
-          inStep.has(trackId) ? intervals : mergeFrameIntervals(overlaps(intervals, ranges)),
-        ),
-      )
-      const along = takeLinkedAlong(items)
-      return {
-        ok: true,
-        affectedIds: [...new Set([...moved, ...rippled.affectedIds, ...along])],
-        removedIds: [...idsOf(removed), ...rippled.removedIds],
-      }
+      const { affectedIds, removedIds } = rippleDeleteRanges({
+        editedTrackIds: [...rangesOf.keys()],
+        intervals: closableRanges(rangesOf),
+        freedOn: rangesOf,
+        before: items,
+        withMarkers: true,
+      })
+      return { ok: true, affectedIds, removedIds: [...idsOf(removed), ...removedIds] }
     },
     { ids },
   )
 }
 
-/** Clips behind the frame may not move away from linked ones on a locked track. */
-function rippleRefusal(editedTrackIds: readonly string[], frame: number): Refusal | undefined {
-  const moving = [...editedTrackIds, ...rippleTrackIds(editedTrackIds)].flatMap((trackId) =>
-    idsOf(itemsOn(trackId).filter((item) => item.from >= frame)),
+/** Linked clips on a locked track may not be left behind by what moves, or keep what the others lose. */
+function rippleRefusal(
+  editedRanges: ReadonlyMap<string, readonly FrameRange[]>,
+  removedIds: readonly string[] = [],
+): Refusal | undefined {
+  const editedIds = [...editedRanges.keys()]
+  const gone = new Set(removedIds)
+  const start = Math.min(...[...editedRanges.values()].flat().map((range) => range.start))
+  const changing = [
+    ...editedIds.flatMap(itemsOn).filter((item) => item.from >= start),
+    ...rippleTrackIds(editedIds)
+      .flatMap(itemsOn)
+      .filter((item) => itemEnd(item) > start),
+  ]
+  return (
+    trackLockRefusal(editedIds) ??
+    leftBehindRefusal(
+      changing.filter(({ id }) => !gone.has(id)),
+      start,
+    )
   )
-  return trackLockRefusal(editedTrackIds) ?? lockRefusal(moving)
+}
+
+/** `start` is where the edit begins to tell. */
+function leftBehindRefusal(changing: readonly TimelineItem[], start: number): Refusal | undefined {
+  const left = linkedBeside(changing, otherTrackIds([], { locked: true })).filter(
+    (item) => itemEnd(item) > start && !followsItsClip(item),
+  )
+  return trackLockRefusal(left.map(({ trackId }) => trackId))
 }
 
 /**
- * The time that a ripple closes: all that was taken away, or what came free on all of its tracks alike where linked
- * clips behind it would fall out of step; nothing where those on a track that stands still cannot follow.
+ * The time that a ripple closes: that of the removed pictures, else all that was taken away, or, where clips behind it
+ * would not all move alike, what came free on all of its tracks; nothing where linked ones on a track that stands still
+ * cannot follow.
  */
 function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): FrameRange[] {
+  const { tracks } = ItemsStore.getState()
   const editedIds = [...rangesOf.keys()]
-  const taken = mergeFrameIntervals([...rangesOf.values()].flat())
-  const { isInStep, standing } = linkedClipsAfter(editedIds, taken)
-  if (isInStep) return taken
   const inStep = new Set(rippleTrackIds([]))
+  const wantedShift = shiftsInStep()
+  const taken = mergeFrameIntervals([...rangesOf.values()].flat())
+  const pictures = tracks.flatMap(({ id, kind }) => (kind === 'video' ? (rangesOf.get(id) ?? []) : []))
+  const wasCarried = (item: TimelineItem) =>
+    Array.from(rangesOf).some(
+      ([trackId, ranges]) =>
+        trackId !== item.trackId &&
+        ranges.some(({ start, end }) => start <= item.from && itemEnd(item) <= end),
+    )
+  const shown = editedIds
+    .filter((id) => inStep.has(id))
+    .flatMap(itemsOn)
+    .filter((item) => item.type !== 'audio' && !wasCarried(item))
+  const whole = [mergeFrameIntervals(pictures), taken].find(
+    (ranges) =>
+      ranges.length > 0 &&
+      !shown.some((item) => overlapsItem(ranges, item)) &&
+      movesAlike(editedIds, ranges, wantedShift),
+  )
+  if (whole) return whole
+  const moving = [...inStep, ...editedIds]
+  const along = linkedBeside(moving.flatMap(itemsOn), otherTrackIds(moving, { locked: false }))
+  const besideAlong = new Set(along.map(({ trackId }) => trackId))
+  const linkedWithAlong = new Set(along.map(({ linkedGroupId }) => linkedGroupId))
   const free = taken.flatMap((range) => {
     const left = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
       inStep.has(trackId) || overlaps([range], ranges).length > 0 ? itemsOn(trackId) : [],
     )
+    const standing = [
+      ...[...besideAlong].flatMap(itemsOn),
+      ...[...inStep].flatMap(itemsOn).filter(({ linkedGroupId }) => linkedWithAlong.has(linkedGroupId)),
+    ]
     const spans = [...left, ...standing].map((item) => ({ start: item.from, end: itemEnd(item) }))
     return freeRanges(range, mergeFrameIntervals(spans))
   })
-  return linkedClipsAfter(editedIds, free).isHeldBack ? [] : free
+  return movesAlike(editedIds, free, wantedShift) ? free : []
 }
 
-interface LinkedClips {
-  isInStep: boolean
-  /** Some cannot follow those that they are linked with. */
-  isHeldBack: boolean
-  /** What lies on the tracks that hold them but stand still, and what is linked with it. */
-  standing: TimelineItem[]
-}
-
-/** What becomes of linked clips when the ranges are taken out. */
-function linkedClipsAfter(trackIds: readonly string[], ranges: readonly FrameRange[]): LinkedClips {
-  const isCut = ({ item }: Shift) => ranges.some(({ start, end }) => item.from < end && itemEnd(item) > start)
-  const rippled = rippleTrackIds(trackIds)
+/** Whether all clips behind the ranges can move up by what they take away, and linked ones by the same. */
+function movesAlike(
+  editedTrackIds: readonly string[],
+  ranges: readonly FrameRange[],
+  wantedShift: WantedShift,
+): boolean {
+  const inStep = new Set(rippleTrackIds([]))
+  const edited = fitRanges(editedTrackIds, ranges, wantedShift)
+  const isWhole = ({ item, shift }: Shift) => !inStep.has(item.trackId) || shift === wantedShift(ranges, item)
+  const rippled = rippleTrackIds(editedTrackIds)
     .flatMap(itemsOn)
+    .filter((item) => !overlapsItem(ranges, item))
     .map((item) => ({ item, shift: framesRemovedBefore(ranges, item.from) }))
-  const moving = [...fitRanges(trackIds, ranges), ...rippled.filter((entry) => !isCut(entry))]
-  const along = shiftsAlong([...moving, ...rippled.filter(isCut)])
-  const cutGroups = new Set(rippled.filter(isCut).map(({ item }) => item.linkedGroupId))
-  const isHeldBack = along.some(({ item, isHeld }) => isHeld || cutGroups.has(item.linkedGroupId))
   const shiftOf = new Map<string, number>()
-  const moveAlike = moving.every(({ item: { linkedGroupId }, shift }) => {
+  const isInStep = ({ item: { linkedGroupId }, shift }: Shift) => {
     if (!linkedGroupId) return true
     const shared = shiftOf.get(linkedGroupId) ?? shift
     shiftOf.set(linkedGroupId, shared)
     return shift === shared
-  })
-  const standingIds = new Set(along.map(({ item }) => item.trackId).filter((id) => !trackIds.includes(id)))
-  const groups = new Set([...standingIds].flatMap(itemsOn).flatMap((item) => item.linkedGroupId ?? []))
-  return {
-    isInStep: moveAlike && !isHeldBack,
-    isHeldBack,
-    standing: [
-      ...[...standingIds].flatMap(itemsOn),
-      ...rippled.flatMap(({ item }) => (groups.has(item.linkedGroupId ?? '') ? item : [])),
-    ],
   }
+  return (
+    edited.every(isWhole) &&
+    [...edited, ...rippled].every(isInStep) &&
+    hasRoomAlong([...inStep, ...editedTrackIds], (frame) => frame - framesRemovedBefore(ranges, frame))
+  )
+}
+
+/** Whether nothing on other tracks is in the way of what goes along with the clips of these, linked with them. */
+function hasRoomAlong(trackIds: readonly string[], placeOf: (frame: number) => number): boolean {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const along = linkedBeside(trackIds.flatMap(itemsOn), otherTrackIds(trackIds, { locked: false }))
+  const alongIds = new Set(idsOf(along))
+  return [...new Set(along.map(({ trackId }) => trackId))].every((trackId) => {
+    let end = 0
+    return (itemsByTrackId.get(trackId) ?? []).every((item) => {
+      const isAlong = alongIds.has(item.id)
+      const from = isAlong ? placeOf(item.from) : item.from
+      const isFree = from >= end
+      end = isAlong ? placeOf(itemEnd(item)) : itemEnd(item)
+      return isFree
+    })
+  })
 }
 
 /** What these ranges, in order, leave of one. */
@@ -230,6 +377,10 @@ function freeRanges({ start, end }: FrameRange, taken: readonly FrameRange[]): F
   const starts = [start, ...inside.map((range) => range.end)]
   const ends = [...inside.map((range) => range.start), end]
   return starts.flatMap((from, at) => (from < ends[at]! ? [{ start: from, end: ends[at]! }] : []))
+}
+
+function overlapsItem(ranges: readonly FrameRange[], item: TimelineItem): boolean {
+  return ranges.some(({ start, end }) => item.from < end && itemEnd(item) > start)
 }
 
 /** What the ranges have in common with the others. */
@@ -245,20 +396,18 @@ function overlaps(ranges: readonly FrameRange[], others: readonly FrameRange[]):
 
 /** Closes the gap at the frame, on the tracks that move along too. */
 export function closeGap(trackId: string, frame: number): Outcome {
-  const { items, itemsByTrackId } = ItemsStore.getState()
-  const gap = findGap(itemsByTrackId.get(trackId) ?? [], Math.max(0, Math.round(frame)))
+  const gap = findGap(ItemsStore.getState().itemsByTrackId.get(trackId) ?? [], Math.max(0, Math.round(frame)))
   if (!gap) return { ok: false, reason: 'no-gap' }
-  const locked = rippleRefusal([trackId], gap.end)
+  const gaps = new Map([[trackId, [gap]]])
+  const locked = rippleRefusal(gaps)
   if (locked) return locked
-  const intervals = closableRanges(new Map([[trackId, [gap]]]))
+  const intervals = closableRanges(gaps)
   if (intervals.length === 0) return { ok: false, reason: 'no-room' }
   runHistoryCommand(
     'CLOSE_GAP',
     () => {
-      const { removedIds } = rippleDeleteRanges({ editedTrackIds: [trackId], intervals })
+      const { removedIds } = rippleDeleteRanges({ editedTrackIds: [trackId], intervals, freedOn: gaps })
       TransitionsStore.getState()._removeTransitionsForItems(removedIds)
-      closeRanges([trackId], intervals)
-      takeLinkedAlong(items)
     },
     { trackId, frame },
   )
@@ -322,74 +471,51 @@ function findGap(items: readonly TimelineItem[], frame: number): FrameRange | nu
   return null
 }
 
-function openTime(trackIds: readonly string[], atFrame: number, amount: number): RangeEdit {
-  const frame = Math.max(0, Math.round(atFrame))
-  const length = Math.max(0, Math.round(amount))
-  if (length === 0) return { affectedIds: [], removedIds: [], splits: [] }
-  const splits = cutTracksAtFrame(trackIds, frame)
-  const moves = trackIds.flatMap((trackId) =>
-    itemsOn(trackId)
-      .filter((item) => item.from >= frame)
-      .map((item): ItemMove => ({ id: item.id, from: item.from + length })),
-  )
-  ItemsStore.getState()._moveItems(moves)
-  const affectedIds = [...new Set([...piecesOf(splits), ...idsOf(moves)])]
-  return { affectedIds, removedIds: [], splits }
-}
-
-/** All tracks are cut together, so that what is linked stays linked. */
-export function takeOutRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
-  return runAtOnce(takeOutRangesInSteps(trackIds, ranges))
-}
-
-export function* takeOutRangesInSteps(
-  trackIds: readonly string[],
-  ranges: readonly FrameRange[],
-): Generator<void, RangeEdit> {
-  const cleared = yield* clearRanges(trackIds, ranges)
-  yield
-  const moved = closeRanges(trackIds, ranges)
-  return { ...cleared, affectedIds: [...new Set([...cleared.affectedIds, ...moved])] }
-}
-
 function* clearRanges(
   trackIds: readonly string[],
   ranges: readonly FrameRange[],
+  { alongOn = [] }: CutOptions = {},
 ): Generator<void, RangeEdit> {
-  const splits = yield* cutTracksInSteps(
-    trackIds,
-    ranges.flatMap(({ start, end }) => [start, end]),
-  )
+  const frames = ranges.flatMap(({ start, end }) => [start, end])
+  const splits = yield* cutTracksInSteps(trackIds, frames, { alongOn })
   yield
-  const removedIds = trackIds.flatMap((trackId) =>
-    itemsOn(trackId)
-      .filter((item) => {
-        const range = ranges[firstPlace(ranges.length, (at) => ranges[at]!.end > item.from)]
-        return range && item.from >= range.start && itemEnd(item) <= range.end
-      })
-      .map((item) => item.id),
-  )
-  removeWithKeyframes(removedIds)
+  const own = trackIds.flatMap(itemsOn)
   const { itemById } = ItemsStore.getState()
-  return { affectedIds: piecesOf(splits).filter((id) => itemById.has(id)), removedIds, splits }
+  const pieces = piecesOf(splits).flatMap((id) => itemById.get(id) ?? [])
+  const reached = new Set([...own, ...linkedBeside(own, alongOn), ...pieces])
+  const removedIds = [...reached]
+    .filter((item) => {
+      const range = ranges[firstPlace(ranges.length, (at) => ranges[at]!.end > item.from)]
+      return range && item.from >= range.start && itemEnd(item) <= range.end
+    })
+    .map((item) => item.id)
+  removeWithKeyframes(removedIds)
+  const left = ItemsStore.getState().itemById
+  return { affectedIds: piecesOf(splits).filter((id) => left.has(id)), removedIds, splits }
 }
 
-/** Moves what lies behind the ranges up to it; clips that still stand in them stay whole and hold back the next. */
-function closeRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): string[] {
-  const moves = movesOf(fitRanges(trackIds, ranges))
+/**
+ * Moves what lies behind the ranges up to it, with markers and what is linked with it. Clips that still stand in them
+ * stay whole and hold back the next.
+ */
+function closeRanges(
+  rangesOf: RangesByTrack,
+  before: readonly TimelineItem[],
+  { withMarkers = false } = {},
+): string[] {
+  const wantedShift = shiftsInStep()
+  const shifts = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
+    fitRanges([trackId], ranges, wantedShift),
+  )
+  const shiftById = new Map([...shifts, ...shiftsAlong(shifts)].map((shift) => [shift.item.id, shift]))
+  const moves = movesOf([...shiftById.values()])
   ItemsStore.getState()._moveItems(moves)
-  return idsOf(moves)
-}
-
-/** After a ripple, given how the clips lay before it. */
-function takeLinkedAlong(before: readonly TimelineItem[]): string[] {
-  const { itemById, _moveItems } = ItemsStore.getState()
-  const shifts = before.flatMap((item): Shift[] => {
-    const now = itemById.get(item.id)
-    return now ? [{ item, shift: item.from - now.from }] : []
-  })
-  const moves = movesOf(shiftsAlong(shifts)).filter(({ id, from }) => itemById.get(id)?.from !== from)
-  _moveItems(moves)
+  const all = mergeFrameIntervals([...rangesOf.values()].flat())
+  moveMarkersAlong(
+    before,
+    (frame) => frame - framesRemovedBefore(all, frame),
+    (frame) => withMarkers && all.some(({ start, end }) => start <= frame && frame < end),
+  )
   return idsOf(moves)
 }
 
@@ -397,13 +523,16 @@ function takeLinkedAlong(before: readonly TimelineItem[]): string[] {
  * On tracks that do not move along, clips still go after those that they are linked with and lie beside, unless another
  * one is in their way.
  */
-function shiftsAlong(shifts: readonly Shift[]): (Shift & { isHeld: boolean })[] {
-  if (!useTimelineStore.getState().linkedSelectionEnabled) return []
+function shiftsAlong(shifts: readonly Shift[]): Shift[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const standing = otherTrackIds(rippleTrackIds([]), { locked: false }).flatMap((id) => {
+    const clips = itemsByTrackId.get(id)
+    return clips ? [clips] : []
+  })
+  if (standing.length === 0) return []
   const shiftById = new Map(shifts.map((entry) => [entry.item.id, entry]))
   const shiftsByGroup = groupBy(shifts, ({ item }) => item.linkedGroupId)
-  const inStep = new Set(rippleTrackIds([]))
-  return Array.from(ItemsStore.getState().itemsByTrackId).flatMap(([trackId, clips]) => {
-    if (inStep.has(trackId) || isTrackLocked(trackId)) return []
+  return standing.flatMap((clips) => {
     let end = 0
     return clips.flatMap((clip) => {
       const { item, shift: own } = shiftById.get(clip.id) ?? { item: clip, shift: 0 }
@@ -413,10 +542,12 @@ function shiftsAlong(shifts: readonly Shift[]): (Shift & { isHeld: boolean })[] 
       const wanted = Math.max(own, ...beside.map(({ shift }) => shift))
       const shift = item.from - wanted >= end ? wanted : own
       end = itemEnd(item) - shift
-      return beside.length > 0 ? [{ item, shift, isHeld: shift !== wanted }] : []
+      return beside.length > 0 ? [{ item, shift }] : []
     })
   })
 }
+
+type RangesByTrack = ReadonlyMap<string, readonly FrameRange[]>
 
 interface Shift {
   item: TimelineItem
@@ -424,8 +555,20 @@ interface Shift {
   shift: number
 }
 
+type WantedShift = (ranges: readonly FrameRange[], item: TimelineItem) => number
+
+/** What ranges take away before a clip; linked sound moves with its picture, also where it begins before that. */
+function shiftsInStep(): WantedShift {
+  const leaders = linkLeaders(new Set(rippleTrackIds([])))
+  return (ranges, item) => framesRemovedBefore(ranges, (leaders.get(item.id) ?? item).from)
+}
+
 /** The shifts that close the ranges. Captions go with their clips, or stand in the way where these stay. */
-function fitRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): Shift[] {
+function fitRanges(
+  trackIds: readonly string[],
+  ranges: readonly FrameRange[],
+  wantedShift: WantedShift,
+): Shift[] {
   const { itemById, itemsByTrackId } = ItemsStore.getState()
   const inStep = new Set([...trackIds, ...rippleTrackIds([])])
   const isStanding = (item: TimelineItem) => {
@@ -436,7 +579,7 @@ function fitRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): 
   return trackIds.flatMap((trackId) =>
     fitShifts(
       (itemsByTrackId.get(trackId) ?? []).filter((item) => !followsItsClip(item) || isStanding(item)),
-      (item) => (followsItsClip(item) ? 0 : framesRemovedBefore(ranges, item.from)),
+      (item) => (followsItsClip(item) ? 0 : wantedShift(ranges, item)),
     ),
   )
 }

@@ -273,8 +273,10 @@ describe('rippleTrimItem', () => {
 
   it('leaves a linked picture alone that lies beside another sound of the group', () => {
     for (const id of ['a1', 'v0', 'a0']) ItemsStore.getState()._updateItem(id, { linkedGroupId: 'takes' })
-    rippleTrimItem('a1', 'start', -10)
-    expect([itemOf('a1'), itemOf('v0'), itemOf('a0')].map((clip) => clip.sourceStart)).toEqual([90, 100, 100])
+    rippleTrimItem('a1', 'start', 10)
+    expect([itemOf('a1'), itemOf('v0'), itemOf('a0')].map((clip) => clip.sourceStart)).toEqual([
+      110, 100, 100,
+    ])
   })
 
   it.each([
@@ -297,27 +299,23 @@ describe('rippleTrimItem', () => {
 
   it.each([
     ['end', 20],
-    ['end', 35],
     ['start', -20],
-  ] as const)(
-    'stops where a clip before it, linked with a later one, would reach it: %s by %i',
-    (edge, frames) => {
-      const linked = { linkedGroupId: 'takes' }
-      fillTimeline({
-        items: [
-          makeClip('early', 'V1', 0, 20, linked),
-          makeClip('trimmed', 'V1', 30, 50, { sourceStart: 100, sourceEnd: 120 }),
-          makeClip('late', 'V1', 50, 70, linked),
-        ],
-      })
-      rippleTrimItem('trimmed', edge, frames)
-      expect(spansOnTrack('V1')).toEqual([
-        [10, 30],
-        [30, 60],
-        [60, 80],
-      ])
-    },
-  )
+  ] as const)('leaves a clip before it alone that is linked with a later one: %s by %i', (edge, frames) => {
+    const linked = { linkedGroupId: 'takes' }
+    fillTimeline({
+      items: [
+        makeClip('early', 'V1', 0, 20, linked),
+        makeClip('trimmed', 'V1', 30, 50, { sourceStart: 100, sourceEnd: 120 }),
+        makeClip('late', 'V1', 50, 70, linked),
+      ],
+    })
+    rippleTrimItem('trimmed', edge, frames)
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 20],
+      [30, 70],
+      [70, 90],
+    ])
+  })
 
   it('goes as far as linked sound on another track has room', () => {
     fillTimeline({

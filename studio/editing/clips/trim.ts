@@ -1,6 +1,5 @@
 import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
-import { patchItem } from '@/document/core/item-patch'
 import { buildNeighbourIndex, fitOwnedTextToClips, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -30,7 +29,7 @@ import {
   updateTouchingNeighbours,
   withRoomBefore,
 } from './edit-limits'
-import { clipsBehind, freeShift } from './free-space'
+import { type Followers, followersOf, type Gain, isCarried, moveFollowers, stretchOf } from './in-step'
 import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy } from './reverse-copies'
 import { playedSource, shiftRemapValues, speedTravelOf, trimEdge } from './time-lanes'
@@ -203,57 +202,73 @@ export function slideItem(itemId: string, frames: number): void {
   )
 }
 
-export function rippleClamp(
-  itemId: string,
-  edge: Edge,
-): { targets: TimelineItem[]; later: TimelineItem[]; clamp: EditClamp } | null {
+/** A clip with the linked companions that lie beside it. At its start other content moves up: sound always goes along. */
+export function rippleTargets(itemId: string, edge: Edge = 'end'): TimelineItem[] {
+  return collectTargetsBeside(ItemsStore.getState().items, itemId, { forceLinked: edge === 'start' })
+}
+
+export interface RipplePlan {
+  targets: TimelineItem[]
+  followers: Followers
+  clamp: EditClamp
+  gainAt(frames: number): Gain
+}
+
+/** Whichever edge is held, the start of the clip stays and what lies behind it follows its end. */
+export function rippleClamp(itemId: string, edge: Edge): Outcome<RipplePlan> {
   const { items } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
   const { keyframesByItemId } = KeyframesStore.getState()
-  const targets = collectTargetsBeside(items, itemId)
-  const later = clipsBehind(targets)
-  if (targets.every(followsItsClip) || refusesEdit(idsOf([...targets, ...later]))) return null
+  const targets = rippleTargets(itemId, edge)
+  if (targets.every(followsItsClip)) return { ok: false, reason: 'captions' }
+  const followers = lockRefusal(idsOf(targets)) ?? followersOf(stretchOf(targets))
+  if (!followers.ok) return followers
   const direction = edge === 'end' ? 1 : -1
-  // Linked with later clips, some before a target move along, up to it.
-  const gaps = targets.flatMap((target) =>
-    later
-      .filter((item) => item.trackId === target.trackId && item.from < target.from)
-      .map((item) => target.from - itemEnd(item)),
-  )
+  const gainAt = (amount: number): Gain => {
+    const frames = direction * amount
+    return {
+      frames,
+      own: new Map(targets.map((clip) => [clip.id, { from: clip.from, end: itemEnd(clip) + frames }])),
+      ...(edge === 'start' && { momentAt: (frame) => frame + frames }),
+    }
+  }
   const clamp: EditClamp = (frames) => {
     const allowed = targets.reduce((amount, target) => {
       const inSource = clampToSource(withRoomBefore(target, amount), edge, amount)
       return rippleTrimLimit(target, edge, inSource, items, transitions, keyframesByItemId, fps)
     }, frames)
-    if (later.length === 0) return allowed
-    // What lies behind the targets moves with their end, and their start stays.
-    const changed = targets.map((target) => patchItem(target, { durationInFrames: 1 }))
-    const shift = Math.min(direction * allowed, ...gaps)
-    return direction * (freeShift(later, shift, { changed }) ?? 0) || 0
+    return largestPassing(allowed, (amount) => followers.othersAt(gainAt(amount)) !== null)
   }
-  return { targets, later, clamp }
+  return { ok: true, targets, followers, clamp, gainAt }
 }
 
-/** Trims a clip and its linked companions, and moves the later clips of their tracks along. */
-export function rippleTrimItem(itemId: string, edge: Edge, frames: number): void {
+/** Trims a clip and its linked companions, and keeps the film in step. Over a longer shot it trims the clip alone. */
+export function rippleTrimItem(itemId: string, edge: Edge, frames: number): Outcome {
+  const targets = rippleTargets(itemId, edge)
+  if (isCarried(targets)) return trimItem(itemId, edge, frames, { itemIds: idsOf(targets) })
   const plan = rippleClamp(itemId, edge)
-  const allowed = plan?.clamp(Math.round(frames))
-  if (!plan || !allowed) return
-  const shift = edge === 'end' ? allowed : -allowed
+  if (!plan.ok) return plan
+  const { followers, clamp, gainAt } = plan
+  const allowed = clamp(Math.round(frames))
+  const gain = gainAt(allowed)
+  const others = followers.othersAt(gain)
+  if (allowed === 0 || !others) return { ok: false, reason: 'no-room' }
   runHistoryCommand(
     'RIPPLE_TRIM_ITEM',
     () => {
-      for (const target of plan.targets) {
+      const { items } = ItemsStore.getState()
+      for (const target of targets) {
         if (edge === 'start') trimStartInPlace(target, allowed)
         else trimEdge(target.id, 'end', allowed)
       }
-      ItemsStore.getState()._moveItems(plan.later.map(({ id, from }) => ({ id, from: from + shift })))
-      fitAttachedText(idsOf(plan.targets))
-      rejoinSound(idsOf(plan.targets))
+      moveFollowers(followers, others, gain, items)
+      fitAttachedText(idsOf(targets))
+      rejoinSound(idsOf(targets))
     },
     { id: itemId, edge, frames: allowed },
   )
+  return { ok: true }
 }
 
 function slideOf(item: TimelineItem): Required<SlideEdit> {

@@ -1,3 +1,5 @@
+import { drawLater } from '@/base/late-views'
+
 /** Keeps the last of many moves for the next animation frame. */
 export interface MoveQueue<Move> {
   queue(move: Move): void
@@ -60,15 +62,16 @@ export function startTimelineDrag(pointerId: number, drag: TimelineDrag): () => 
   const ofPointer = (handle: (event: PointerEvent) => void) => (event: PointerEvent) => {
     if (event.pointerId === pointerId) handle(event)
   }
-  const release = (event: PointerEvent) => {
-    moves.queue(event)
-    moves.flush()
-    try {
-      drag.end()
-    } finally {
-      leave()
-    }
-  }
+  const release = (event: PointerEvent) =>
+    drawLater(() => {
+      moves.queue(event)
+      moves.flush()
+      try {
+        drag.end()
+      } finally {
+        leave()
+      }
+    })
   const breakOff = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
     event.preventDefault()

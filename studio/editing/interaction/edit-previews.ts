@@ -5,6 +5,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
+import type { Span } from '../clips/in-step'
 import type { Edge } from '../records'
 
 /** Source frames; unset while nothing is slipped, as the fields of the next store. */
@@ -77,6 +78,11 @@ export const EditModePreviewStore = createStore<EditModeDrags & { clear(): void 
   ...NO_DRAGS,
   clear: () => set(NO_DRAGS),
 }))
+
+/** Spans as `linkedEdits` holds them. */
+export function placesOf(spans: Iterable<readonly [id: string, span: Span]>): Map<string, ClipPlace> {
+  return new Map(Array.from(spans, ([id, { from, end }]) => [id, { from, durationInFrames: end - from }]))
+}
 
 /** The same empty record for every clip that no drag touches, so that its view rests. */
 export function editModePreviewsOf(itemId: string): EditModePreviews {

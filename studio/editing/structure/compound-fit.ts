@@ -3,6 +3,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceTiming, sourceFramesToTimelineFrames } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { rippleTrimItem } from '../clips/trim'
+import { tellRefusal } from '../refusals'
 
 /** Lets compound clips end with their compositions; what lies behind them makes room or moves up. */
 export function fitCompoundClips(itemIds: readonly string[]): void {
@@ -15,7 +16,7 @@ export function fitCompoundClips(itemIds: readonly string[]): void {
       if (sourceEnd === undefined || sourceDuration === undefined) continue
       const frames = sourceFramesToTimelineFrames(sourceDuration - sourceEnd, speed, sourceFps, fps)
       // Linked with one before, the clip has been fitted already.
-      if (Math.round(frames) !== 0) rippleTrimItem(id, 'end', Math.round(frames))
+      if (Math.round(frames) !== 0) tellRefusal(rippleTrimItem(id, 'end', Math.round(frames)))
     }
   })
 }

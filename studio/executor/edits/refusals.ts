@@ -37,7 +37,10 @@ export function accepted<Result extends object>(
   outcome: Outcome<Result>,
   words: Partial<Sentences> = {},
 ): Result {
-  if (outcome.ok) return outcome
+  if (outcome.ok) {
+    const { ok: _, ...result } = outcome
+    return result as unknown as Result
+  }
   const { reason, detail } = outcome
   const message = words[reason] ?? REFUSALS[reason]
   if (!detail) return refuseInvalid(message)

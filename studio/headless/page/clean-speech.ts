@@ -26,7 +26,7 @@ export const cleanSpeech: HarnessApi['cleanSpeech'] = async ({ itemIds, pauses, 
   const earlierIds = new Set(ItemsStore.getState().items.map(({ id }) => id))
   if (fillers) {
     const ranges = fillerRangesByMedia(clips, input.media ?? [], fillers)
-    removed.fillers = removeFillerWordsFromItems(itemIds, ranges).removedRangeCount
+    removed.fillers = countOf(removeFillerWordsFromItems(itemIds, ranges))
   }
   // The first cuts leave more pieces than the clips that were named.
   if (pauses) removed.pauses = await removePauses(piecesOf(clips, earlierIds), pauses, input.media ?? [])
@@ -75,7 +75,16 @@ async function removePauses(
       'Some selected audio could not be analyzed. Relink or check those clips before retrying; no clips were changed.',
     )
   }
-  return removeSilenceFromItems(itemIds, rangesByMediaId).removedRangeCount
+  return countOf(removeSilenceFromItems(itemIds, rangesByMediaId))
+}
+
+function countOf(removal: ReturnType<typeof removeSilenceFromItems>): number {
+  if (removal.ok) return removal.removedRangeCount
+  throw new RequestError(
+    removal.track === undefined
+      ? 'Other clips are in the way of sound that is linked with these clips.'
+      : `Unlock track "${removal.track}" first: it holds clips that this edit would change.`,
+  )
 }
 
 function fillerRangesByMedia(

@@ -10,8 +10,10 @@ import type { Track, TrackKind } from '@/document/records'
 import { chooseTrackForItem } from '@/editing/clips/placement'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { rippleTrackIds } from '@/editing/clips/ripple'
+import { watchCuts } from '@/editing/cut-notice'
 import { revealFrame } from '@/editing/interaction/viewport'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { tellRefusal } from '@/editing/refusals'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
@@ -32,13 +34,20 @@ export function overwriteEdit(): void {
 function placeMarkedRange(mode: 'insert' | 'overwrite'): void {
   const edit = prepareSourceEdit(mode)
   if (!edit) return
+  const tellCuts = watchCuts(
+    [],
+    edit.items.map(({ trackId }) => trackId),
+  )
   try {
-    applyPreparedSourceEdit(edit)
+    const outcome = applyPreparedSourceEdit(edit)
+    tellRefusal(outcome)
+    if (!outcome.ok) return
   } catch (error) {
     notices.error(error instanceof Error ? error.message : String(error))
     return
   }
   revealFrame(edit.atFrame)
+  if (mode === 'insert' && tellCuts()) return
   notices.success(
     mode === 'insert'
       ? translate('preview.sourceEdit.inserted')

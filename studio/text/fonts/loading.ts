@@ -35,6 +35,8 @@ const loadingFamilies = new Map<string, Promise<boolean>>()
 const loadedFamilies = new Set<string>()
 const facesInSet = new Set<string>()
 const toldFamilies = new Set<string>()
+/** By font, the letters that its faces have: to ask the browser for all those of a film takes longer than a frame. */
+const loadedLetters = new Map<string, Set<string>>()
 
 /**
  * Loads and waits; never throws: a missing face is drawn by its fallback, and the person is told. The answer are the
@@ -65,13 +67,20 @@ async function loadFaces(
   const loaded = wanted.filter((_, at) => arrived[at])
   await Promise.allSettled(
     loaded.flatMap((family) =>
-      facesToCheck(family, weights)
-        .filter((font) => !fonts.check(font, LOAD_PROBE + text))
-        .map((font) => loadFontFiles(fonts.load(font, LOAD_PROBE + text))),
+      facesToCheck(family, weights).map((font) => loadLetters(fonts, font, LOAD_PROBE + text)),
     ),
   )
   await waitForFontsByWidth(loaded, weights, text)
   return wanted.filter((_, at) => !arrived[at])
+}
+
+async function loadLetters(fonts: FontFaceSet, font: string, text: string): Promise<void> {
+  const loaded = loadedLetters.get(font) ?? new Set()
+  const letters = [...new Set(text)].filter((letter) => !loaded.has(letter))
+  if (letters.length === 0) return
+  const missing = letters.join('')
+  if (!fonts.check(font, missing)) await loadFontFiles(fonts.load(font, missing))
+  loadedLetters.set(font, new Set([...(loadedLetters.get(font) ?? []), ...letters]))
 }
 
 /** Waits until text in these families has their widths; answers the `family:weight` pairs that didn't come. */

@@ -51,7 +51,7 @@ describe('removing silence', () => {
       { start: 1, end: 3 },
       { start: 4, end: 7 },
     ]
-    expect(removeSilenceFromItems(['shot', 'sound'], { media: silence })).toEqual({
+    expect(removeSilenceFromItems(['shot', 'sound'], { media: silence })).toMatchObject({
       removedRangeCount: 3,
       removedItemCount: 6,
     })
@@ -95,11 +95,11 @@ describe('removing silence', () => {
       ],
     }
     expect(removeSilenceFromItems(['a'], ranges)).toMatchObject({ removedRangeCount: 1 })
-    expect(removeSilenceFromItems(['b'], ranges)).toEqual({ removedRangeCount: 0, removedItemCount: 0 })
+    expect(removeSilenceFromItems(['b'], ranges)).toMatchObject({ removedRangeCount: 0 })
     expect(steps()).toBe(1)
 
     fillTimeline({ items: [makeClip('a', 'V1', 0, 100)], tracks: { V1: { locked: true } } })
-    expect(removeSilenceFromItems(['a'], ranges)).toMatchObject({ removedRangeCount: 0 })
+    expect(removeSilenceFromItems(['a'], ranges)).toEqual({ ok: false, reason: 'locked', track: 'V1' })
   })
 })
 

@@ -7,7 +7,6 @@ import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
-import { refusesEdit } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { frameInTransition } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -17,10 +16,12 @@ import { CUT_FADE_SECONDS } from '@/editing/clips/edit-limits'
 import {
   framesRemovedBefore,
   mergeFrameIntervals,
-  rippleTrackIds,
-  takeOutRangesInSteps,
+  rippledRanges,
+  takeOutRefusal,
+  takeOutTimeInSteps,
 } from '@/editing/clips/ripple'
-import type { FrameRange } from '@/editing/records'
+import type { FrameRange, Outcome } from '@/editing/records'
+import { lockRefusal } from '@/editing/refusals'
 import type { SourceRange } from '@/storage/records'
 import { isSpeechClip } from '../captions/caption-items'
 import { keyedPositionOfSource } from '../captions/keyed-clip-times'
@@ -51,7 +52,7 @@ interface RemovalOverlays {
   removeOverlay(itemId: string, overlayId: string): void
 }
 
-const NOTHING: Removal = { removedRangeCount: 0, removedItemCount: 0 }
+const NOTHING = { ok: true, removedRangeCount: 0, removedItemCount: 0 } as const
 
 export const useRemovalOverlayStore = createStore<RemovalOverlays>((set) => {
   const change = (itemId: string, overlayId: string, added: readonly RemovalOverlay[]) =>
@@ -72,16 +73,21 @@ export const useRemovalOverlayStore = createStore<RemovalOverlays>((set) => {
  * Cuts ranges of the source out of the clips, closes the gaps and ramps the sound at each cut. Linked clips and the
  * tracks that move along lose the same time. A range that would be cut inside a transition stays.
  */
-export function removeSilenceFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
+export function removeSilenceFromItems(itemIds: readonly string[], ranges: RangesByMedia): Outcome<Removal> {
   return removeRanges('REMOVE_SILENCE', itemIds, ofMedia(ranges))
 }
 
-export function removeFillerWordsFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
+export function removeFillerWordsFromItems(
+  itemIds: readonly string[],
+  ranges: RangesByMedia,
+): Outcome<Removal> {
   return removeRanges('REMOVE_FILLER_WORDS', itemIds, ofMedia(ranges))
 }
 
 /** The same with ranges of single clips: another clip may play the same words and keep them. */
-export function removeWordsFromItems(rangesByItemId: ReadonlyMap<string, readonly SourceRange[]>): Removal {
+export function removeWordsFromItems(
+  rangesByItemId: ReadonlyMap<string, readonly SourceRange[]>,
+): Outcome<Removal> {
   return removeRanges('REMOVE_WORDS', [...rangesByItemId.keys()], ({ id }) => rangesByItemId.get(id) ?? [])
 }
 
@@ -90,11 +96,11 @@ export async function removeFromLongSpeech(
   kind: 'silence' | 'fillers',
   itemIds: readonly string[],
   ranges: RangesByMedia,
-): Promise<Removal> {
+): Promise<Outcome<Removal>> {
   const command = kind === 'silence' ? 'REMOVE_SILENCE' : 'REMOVE_FILLER_WORDS'
   const rangesOf = ofMedia(ranges)
   const plan = planRemoval(itemIds, rangesOf)
-  if (!plan) return NOTHING
+  if (!plan?.ok) return plan ?? NOTHING
   const removal = await runLongCommand(command, () => takeOut(plan), detailsOf(itemIds, plan))
   return removal ?? removeRanges(command, itemIds, rangesOf)
 }
@@ -140,9 +146,8 @@ export function showRemovalOverlays(
 }
 
 interface RemovalPlan {
-  /** Of the clips and what is linked with them. */
+  /** The tracks of the clips and of what is linked with them. */
   edited: string[]
-  trackIds: string[]
   intervals: FrameRange[]
 }
 
@@ -150,34 +155,36 @@ function ofMedia(rangesByMediaId: RangesByMedia): RangesOf {
   return ({ mediaId }) => rangesByMediaId[mediaId] ?? []
 }
 
-function removeRanges(command: string, itemIds: readonly string[], rangesOf: RangesOf): Removal {
+function removeRanges(command: string, itemIds: readonly string[], rangesOf: RangesOf): Outcome<Removal> {
   const plan = planRemoval(itemIds, rangesOf)
-  if (!plan) return NOTHING
+  if (!plan?.ok) return plan ?? NOTHING
   return runHistoryCommand(command, () => runAtOnce(takeOut(plan)), detailsOf(itemIds, plan))
 }
 
 /** Null when nothing can go. */
-function planRemoval(itemIds: readonly string[], rangesOf: RangesOf): RemovalPlan | null {
+function planRemoval(itemIds: readonly string[], rangesOf: RangesOf): Outcome<RemovalPlan> | null {
   const { items, itemById } = ItemsStore.getState()
   const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
-  if (refusesEdit(itemIds)) return null
+  const locked = lockRefusal(itemIds)
+  if (locked) return locked
   const affected = linkedSelectionEnabled ? expandToLinkGroups(items, itemIds) : itemIds
   const edited = [...new Set(affected.flatMap((id) => itemById.get(id)?.trackId ?? []))]
-  const trackIds = [...edited, ...rippleTrackIds(edited)]
+  const trackIds = [...rippledRanges(edited, []).keys()]
   const intervals = mergeFrameIntervals(
     clips.flatMap((clip) => (isSpeechClip(clip) ? shownRanges(clip, rangesOf(clip), fps) : [])),
   ).filter((interval) => !cutsTransition(interval, trackIds))
-  return intervals.length > 0 ? { edited, trackIds, intervals } : null
+  if (intervals.length === 0) return null
+  return takeOutRefusal(rippledRanges(edited, intervals)) ?? { ok: true, edited, intervals }
 }
 
-function* takeOut({ edited, trackIds, intervals }: RemovalPlan): Generator<void, Removal> {
-  const { removedIds } = yield* takeOutRangesInSteps(trackIds, intervals)
+function* takeOut({ edited, intervals }: RemovalPlan): Generator<void, { ok: true } & Removal> {
+  const { removedIds } = yield* takeOutTimeInSteps(rippledRanges(edited, intervals))
   rampSoundAtCuts(
     intervals.map(({ start }) => start - framesRemovedBefore(intervals, start)),
     edited,
   )
-  return { removedRangeCount: intervals.length, removedItemCount: removedIds.length }
+  return { ok: true, removedRangeCount: intervals.length, removedItemCount: removedIds.length }
 }
 
 function detailsOf(ids: readonly string[], { intervals }: RemovalPlan) {

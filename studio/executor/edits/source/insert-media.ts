@@ -10,7 +10,7 @@ import { refuseInvalid } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
-import { refusingErrors } from '../refusals'
+import { accepted, refusingErrors } from '../refusals'
 import { planMediaInsertion } from './media-insertion'
 import { checkPlacementImpact } from './placement'
 
@@ -55,7 +55,7 @@ const VERBS = { append: 'Append', insert: 'Insert', overwrite: 'Overwrite with' 
 /** Inside an agent's edit; the timeline may have changed since the plan. */
 export function applySourceEdit(edit: PreparedSourceEdit) {
   checkPlacementImpact(edit)
-  return refusingErrors(() => applyPreparedSourceEdit(edit))
+  return accepted(refusingErrors(() => applyPreparedSourceEdit(edit)))
 }
 
 export async function playableUrl({ id, fileName }: MediaMetadata): Promise<string> {

@@ -4,8 +4,7 @@ import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { runHistoryCommand } from '@/document/core/history'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { takeOutRanges } from '@/editing/clips/ripple'
-import type { FrameRange } from '@/editing/records'
+import { takeOutTime } from '@/editing/clips/ripple'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
@@ -136,18 +135,9 @@ function describeImpact(
   ]
 }
 
-/** Tracks that lose the same are cut together, which keeps the pieces of linked clips linked. */
 function takeOutSpeech({ trackRanges }: RippleImpact): void {
-  const tracksByRanges = new Map<string, { trackIds: string[]; ranges: FrameRange[] }>()
-  for (const [trackId, ranges] of trackRanges) {
-    const key = JSON.stringify(ranges)
-    const group = tracksByRanges.get(key) ?? { trackIds: [], ranges }
-    tracksByRanges.set(key, { ranges, trackIds: [...group.trackIds, trackId] })
-  }
   runHistoryCommand('CUT_SPEECH', () => {
-    for (const { trackIds, ranges } of tracksByRanges.values()) {
-      const { removedIds } = takeOutRanges(trackIds, ranges)
-      TransitionsStore.getState()._removeTransitionsForItems(removedIds)
-    }
+    const { removedIds } = takeOutTime(trackRanges)
+    TransitionsStore.getState()._removeTransitionsForItems(removedIds)
   })
 }

@@ -12,6 +12,7 @@ import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
+import { accepted } from '../refusals'
 import type { NamedRange } from '../structure/edit-impact'
 
 const MAX_SOURCE_SECONDS = 1800
@@ -79,7 +80,7 @@ export async function removeSilence(
         summary,
         () => {
           findEditableClips(itemIds, { linked: true })
-          const removal = removeSilenceFromItems(itemIds, rangesByMediaId)
+          const removal = accepted(removeSilenceFromItems(itemIds, rangesByMediaId))
           if (removal.removedItemCount === 0) {
             refuseInvalid(
               'The detected ranges could not be removed safely around the current transitions. No edit was committed.',

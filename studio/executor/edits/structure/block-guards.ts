@@ -55,7 +55,7 @@ export function isImplicitlyLinked(item: TimelineItem): boolean {
   return !item.linkedGroupId && linkedGroupMembers(ItemsStore.getState().items, item.id).length > 1
 }
 
-/** Keys and drivers of the clip, or of the clip that it was cut from. */
+/** Keys and drivers of the clip, or of the clip that it was cut from. A lane outlives its last key. */
 export function carriesAnimation({ id, originId }: TimelineItem): boolean {
   const { keyframesByItemId } = KeyframesStore.getState()
   return [id, originId ?? id].some((ownerId) => {
@@ -64,7 +64,9 @@ export function carriesAnimation({ id, originId }: TimelineItem): boolean {
       animationVersion: _version,
       ...lists
     } = keyframesByItemId.get(ownerId) ?? { itemId: id }
-    return Object.values(lists).some((list) => list.length > 0)
+    return Object.values(lists)
+      .flat()
+      .some((entry) => typeof entry === 'string' || !('keyframes' in entry) || entry.keyframes.length > 0)
   })
 }
 

@@ -8,8 +8,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
-import { rippleDeleteItems, takeOutRanges } from '@/editing/clips/ripple'
-import type { FrameRange } from '@/editing/records'
+import { rippleDeleteItems, takeOutTime } from '@/editing/clips/ripple'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { ToolPlan } from '../../records'
@@ -84,7 +83,7 @@ function prepareGapClosure(trackId: string, gaps: readonly NamedRange[]): Ripple
     impact,
     removed: [],
     spans: spansAfter(impact, []),
-    run: () => takeOutGaps([...impact.trackRanges.keys()], gapRanges),
+    run: () => takeOutGaps(impact),
   }
 }
 
@@ -147,9 +146,9 @@ function spansAfter({ trackRanges, affected }: RippleImpact, removed: readonly T
 }
 
 /** Exactly these frames, which may be a part of a longer gap. */
-function takeOutGaps(trackIds: readonly string[], gaps: readonly FrameRange[]): void {
+function takeOutGaps({ trackRanges }: RippleImpact): void {
   runHistoryCommand('CLOSE_GAPS', () => {
-    const { removedIds } = takeOutRanges(trackIds, gaps)
+    const { removedIds } = takeOutTime(trackRanges)
     TransitionsStore.getState()._removeTransitionsForItems(removedIds)
   })
 }

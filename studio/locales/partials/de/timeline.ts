@@ -447,6 +447,7 @@ export default {
     freezeFrame: {
       noVideo: 'Setz den Abspielkopf auf ein Video, außerhalb seiner Übergänge, um dieses Bild einzufrieren.',
       failed: 'Das Standbild konnte nicht erstellt werden.',
+      soundStays: 'Ab hier ist der Ton nicht mehr synchron: Ein Standbild verschiebt nur seine eigene Spur.',
     },
     transitionDialog: {
       cuts_one: 'Ein Übergang für {{count}} Schnitt. Wo das Material eher endet, wird er kürzer.',

@@ -440,6 +440,7 @@ export default {
     freezeFrame: {
       noVideo: 'Put the playhead over a video, outside its transitions, to freeze that frame.',
       failed: 'The freeze frame could not be made.',
+      soundStays: 'From here on the sound is out of sync: a freeze frame moves its own track only.',
     },
     transitionDialog: {
       cuts_one: 'One transition for {{count}} cut. Where the footage ends sooner, it is shorter.',

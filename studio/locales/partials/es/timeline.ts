@@ -446,6 +446,8 @@ export default {
     freezeFrame: {
       noVideo: 'Coloca el cabezal sobre un video, fuera de sus transiciones, para congelar ese fotograma.',
       failed: 'No se pudo crear el fotograma congelado.',
+      soundStays:
+        'A partir de aquí el sonido queda desincronizado: un fotograma congelado solo desplaza su propia pista.',
     },
     transitionDialog: {
       cuts_one: 'Una transición para {{count}} corte. Donde el material acaba antes, será más corta.',

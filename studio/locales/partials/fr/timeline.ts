@@ -447,6 +447,8 @@ export default {
     freezeFrame: {
       noVideo: 'Placez la tête de lecture sur une vidéo, hors de ses transitions, pour figer cette image.',
       failed: 'Impossible de créer l’arrêt sur image.',
+      soundStays:
+        'À partir d’ici, le son n’est plus synchronisé : un arrêt sur image ne décale que sa propre piste.',
     },
     transitionDialog: {
       cuts_one:

@@ -439,6 +439,7 @@ export default {
     freezeFrame: {
       noVideo: '프레임을 정지하려면 전환 구간이 아닌 비디오 위에 재생 헤드를 놓으세요.',
       failed: '정지 프레임을 만들지 못했습니다.',
+      soundStays: '여기부터 소리가 화면과 맞지 않습니다. 정지 프레임은 자기 트랙만 옮깁니다.',
     },
     transitionDialog: {
       cuts_one: '컷 {{count}}곳에 같은 전환을 넣습니다. 영상이 먼저 끝나는 곳에서는 짧아집니다.',

@@ -443,6 +443,8 @@ export default {
       noVideo:
         'Coloque o indicador de reprodução sobre um vídeo, fora das transições, para congelar esse quadro.',
       failed: 'Não foi possível criar o quadro congelado.',
+      soundStays:
+        'A partir daqui, o som fica fora de sincronia: um quadro congelado desloca apenas a própria faixa.',
     },
     transitionDialog: {
       cuts_one: 'Uma transição para {{count}} corte. Onde o material acaba antes, ela fica mais curta.',

@@ -442,6 +442,7 @@ export default {
     freezeFrame: {
       noVideo: 'Kareyi dondurmak için oynatma kafasını bir videonun üzerine, geçişlerinin dışına getirin.',
       failed: 'Donuk kare oluşturulamadı.',
+      soundStays: 'Buradan sonra ses görüntüyle eşleşmiyor: Donuk kare yalnızca kendi izini kaydırır.',
     },
     transitionDialog: {
       cuts_one: '{{count}} kesim için tek geçiş. Görüntünün erken bittiği yerde daha kısa olur.',

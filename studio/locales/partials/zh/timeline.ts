@@ -435,6 +435,7 @@ export default {
     freezeFrame: {
       noVideo: '请将播放头放在视频上（转场区域之外），以冻结该帧。',
       failed: '无法创建冻结帧。',
+      soundStays: '从这里起，声音与画面不再同步：冻结帧只会移动它所在的轨道。',
     },
     transitionDialog: {
       cuts_one: '为 {{count}} 个剪切点使用同一个转场。素材较短处，转场也会变短。',

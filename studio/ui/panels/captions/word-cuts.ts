@@ -4,7 +4,8 @@ import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { lockRefusal, tellRefusal } from '@/editing/refusals'
+import { watchCuts } from '@/editing/cut-notice'
+import { tellRefusal } from '@/editing/refusals'
 import type { SourceRange } from '@/storage/records'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { removeWordsFromItems } from '@/text/speech/removal'
@@ -66,15 +67,11 @@ export function selectedCuts(phrases: readonly CaptionPhrase[], keys: ReadonlySe
 /** Cuts the words out of the film with all that is seen and heard meanwhile; the playhead waits at the joint. */
 export function cutOut(cuts: readonly WordCut[]): void {
   const clipIds = cuts.map(({ clipId }) => clipId)
-  const refusal = lockRefusal(clipIds)
-  if (refusal) {
-    tellRefusal(refusal)
-    return
-  }
   const select = selectionAfterCut(clipIds)
+  const tellCuts = watchCuts(clipIds)
   const count = removeRanges(cuts)
   if (count === 0) return
-  notices.success(translate('transcript.toastRemoved', { count }))
+  if (!tellCuts()) notices.success(translate('transcript.toastRemoved', { count }))
   select()
   CaptionSelectionStore.getState().select(null)
   PlaybackStore.getState().setCurrentFrame(Math.min(...cuts.map(({ startFrame }) => startFrame)))
@@ -84,8 +81,10 @@ export function cutOut(cuts: readonly WordCut[]): void {
 function removeRanges(cuts: readonly WordCut[]): number {
   try {
     const ranges = new Map(cuts.map(({ clipId, start, end }) => [clipId, [{ start, end }]]))
-    const { removedRangeCount } = removeWordsFromItems(ranges)
-    if (removedRangeCount === 0) notices.info(translate('transcript.toastNothingRemoved'))
+    const removal = removeWordsFromItems(ranges)
+    tellRefusal(removal)
+    const { removedRangeCount = 0 } = removal
+    if (removal.ok && removedRangeCount === 0) notices.info(translate('transcript.toastNothingRemoved'))
     return removedRangeCount
   } catch (error) {
     log.warn('The words could not be cut out', error)

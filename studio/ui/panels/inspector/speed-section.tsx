@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { drawLater } from '@/base/late-views'
 import { useStore } from '@/base/use-store'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -6,6 +7,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Extrapolation, TimelineItem } from '@/document/records'
 import { rateStretchItem, requestReverseItems, setTimeRemapEnabled } from '@/editing/clips/clip-modes'
 import { collectLinkedTargets } from '@/editing/clips/edit-limits'
+import { watchCuts } from '@/editing/cut-notice'
 import type { Outcome } from '@/editing/records'
 import { tellRefusal } from '@/editing/refusals'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -43,7 +45,7 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
         min={10}
         max={1600}
         disabled={isRemapped !== false}
-        onCommit={(percent) => changeSpeed(itemIds, percent / 100)}
+        onCommit={(percent) => drawLater(() => changeSpeed(itemIds, percent / 100))}
       />
       {items.some(({ type }) => CAN_REVERSE.has(type)) && (
         <SwitchRow
@@ -131,6 +133,7 @@ function percentOf(speed: number | 'mixed'): number | 'mixed' {
 
 /** Each clip keeps its source and takes as long as the speed asks; linked clips go along once. */
 function changeSpeed(itemIds: readonly string[], speed: number): void {
+  const tellCuts = watchCuts(itemIds)
   let refusal: Outcome = { ok: true }
   HistoryStore.getState().group({ type: 'SET_SPEED' }, () => {
     const done = new Set<string>()
@@ -145,4 +148,5 @@ function changeSpeed(itemIds: readonly string[], speed: number): void {
     }
   })
   tellRefusal(refusal)
+  tellCuts()
 }

@@ -1,17 +1,14 @@
 import type { PointerEvent } from 'react'
 import { useStore } from '@/base/use-store'
-import { ItemsStore } from '@/document/core/items-store'
-import { refusesEdit } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
-import { collectLinkedTargets } from '@/editing/clips/edit-limits'
-import { clipsBehind, freeShift } from '@/editing/clips/free-space'
-import { moveItems } from '@/editing/clips/move'
-import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
+import { preparePush } from '@/editing/clips/push'
+import { watchCuts } from '@/editing/cut-notice'
+import { EditModePreviewStore, placesOf } from '@/editing/interaction/edit-previews'
 import { editCursor } from './clip-cursor'
 import { FadeHandles } from './clip-fades'
 import { clipNeighbours } from './clip-neighbours'
-import { createSnap, startEditDrag } from './edit-drag'
+import { createSnap, startEditDrag, startRefusedDrag } from './edit-drag'
 import { VolumeLine } from './volume-line'
 
 interface ClipToolsProps {
@@ -46,25 +43,30 @@ export function ClipTools({ item, fps, isCompactWidth, isVolumeDragged }: ClipTo
 function startPushDrag(press: PointerEvent, item: TimelineItem): void {
   if (press.button !== 0) return
   press.stopPropagation()
-  const own = collectLinkedTargets(ItemsStore.getState().items, item.id)
-  const pushed = [...own, ...clipsBehind(own)]
-  const ids = pushed.map((clip) => clip.id)
-  if (refusesEdit(ids)) return
-  const shiftedIds = new Set(ids)
-  const snap = createSnap(ids)
+  const push = preparePush(item.id)
+  if (!push.ok) {
+    startRefusedDrag(press, push)
+    return
+  }
+  const { pushed, clamp, othersAt, commit } = push
+  const shiftedIds = new Set(pushed.map((clip) => clip.id))
+  const snap = createSnap(shiftedIds)
   let delta = 0
   startEditDrag(press, {
     cursor: editCursor('track-push', null),
     show(distance) {
-      const { frame } = snap(
-        item.from + distance,
-        (at) => item.from + (freeShift(pushed, at - item.from) ?? 0),
-      )
+      const { frame } = snap(item.from + distance, (at) => item.from + clamp(at - item.from))
       delta = frame - item.from
-      EditModePreviewStore.setState({ trackPush: { shiftedIds, delta } })
+      EditModePreviewStore.setState({
+        trackPush: { shiftedIds, delta },
+        linkedEdits: placesOf(othersAt(delta)),
+      })
     },
     commit() {
-      if (delta !== 0) moveItems(pushed.map(({ id, from }) => ({ id, from: from + delta })))
+      if (delta === 0) return
+      const tellCuts = watchCuts([item.id])
+      commit(delta)
+      tellCuts()
     },
   })
 }

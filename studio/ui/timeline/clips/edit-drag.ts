@@ -3,6 +3,8 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
+import type { Refusal } from '@/editing/records'
+import { tellRefusal } from '@/editing/refusals'
 import { startEdgeScroll } from '../viewport/edge-scroll'
 import { pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
@@ -50,6 +52,18 @@ export function startEditDrag(press: PointerEvent, { cursor, show, commit, leave
       endEditSession()
       leave?.()
     },
+  })
+}
+
+/** In place of a drag that cannot be: the person is told once they try. */
+export function startRefusedDrag(press: PointerEvent, refusal: Refusal): void {
+  let isTold = false
+  startEditDrag(press, {
+    show() {
+      if (!isTold) tellRefusal(refusal)
+      isTold = true
+    },
+    commit() {},
   })
 }
 

@@ -44,45 +44,46 @@ beforeEach(() => {
 
 /** What is shown during a drag must be what its release does. */
 describe('an edit is allowed as much as its command takes', () => {
-  const edits: Record<string, [() => { clamp: EditClamp } | null, (frames: number) => void, () => number]> = {
-    'trim of the start': [
-      () => trimClamp('shot', 'start'),
-      (frames) => trimItem('shot', 'start', frames),
-      () => item('shot').from - 100,
-    ],
-    'trim of the end': [
-      () => trimClamp('last', 'end'),
-      (frames) => trimItem('last', 'end', frames),
-      () => item('last').durationInFrames - 100,
-    ],
-    'ripple of the end': [
-      () => rippleClamp('shot', 'end'),
-      (frames) => rippleTrimItem('shot', 'end', frames),
-      () => item('shot').durationInFrames - 100,
-    ],
-    'ripple of the start': [
-      () => rippleClamp('last', 'start'),
-      (frames) => rippleTrimItem('last', 'start', frames),
-      () => 100 - item('last').durationInFrames,
-    ],
-    roll: [
-      () => rollClamp('shot', 'last'),
-      (frames) => rollingEdit('shot', 'last', frames),
-      () => item('last').from - 200,
-    ],
-    slide: [() => slideClamp('shot'), (frames) => slideItem('shot', frames), () => item('shot').from - 100],
-    slip: [
-      () => slipClamp('shot'),
-      (frames) => slipEdit('shot', frames),
-      () => item('shot').sourceStart! - 30,
-    ],
-  }
+  const edits: Record<string, [() => { clamp?: EditClamp } | null, (frames: number) => void, () => number]> =
+    {
+      'trim of the start': [
+        () => trimClamp('shot', 'start'),
+        (frames) => trimItem('shot', 'start', frames),
+        () => item('shot').from - 100,
+      ],
+      'trim of the end': [
+        () => trimClamp('last', 'end'),
+        (frames) => trimItem('last', 'end', frames),
+        () => item('last').durationInFrames - 100,
+      ],
+      'ripple of the end': [
+        () => rippleClamp('shot', 'end'),
+        (frames) => rippleTrimItem('shot', 'end', frames),
+        () => item('shot').durationInFrames - 100,
+      ],
+      'ripple of the start': [
+        () => rippleClamp('last', 'start'),
+        (frames) => rippleTrimItem('last', 'start', frames),
+        () => 100 - item('last').durationInFrames,
+      ],
+      roll: [
+        () => rollClamp('shot', 'last'),
+        (frames) => rollingEdit('shot', 'last', frames),
+        () => item('last').from - 200,
+      ],
+      slide: [() => slideClamp('shot'), (frames) => slideItem('shot', frames), () => item('shot').from - 100],
+      slip: [
+        () => slipClamp('shot'),
+        (frames) => slipEdit('shot', frames),
+        () => item('shot').sourceStart! - 30,
+      ],
+    }
   const wanted = [-500, -12, 7, 500]
   test.each(Object.keys(edits).flatMap((name) => wanted.map((frames) => [name, frames] as const)))(
     '%s by %i',
     (name, frames) => {
       const [plan, commit, done] = edits[name]!
-      const allowed = plan()!.clamp(frames)
+      const allowed = plan()!.clamp!(frames)
       commit(frames)
       expect(done()).toBe(allowed)
     },

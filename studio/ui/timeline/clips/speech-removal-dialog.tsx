@@ -6,6 +6,8 @@ import { type TextIn, translate } from '@/base/translate'
 import { createTurns } from '@/base/turns'
 import { useStore } from '@/base/use-store'
 import { HistoryStore, nextHistoryEntry, stepEditorHistory } from '@/document/core/history'
+import { watchCuts } from '@/editing/cut-notice'
+import { tellRefusal } from '@/editing/refusals'
 import type { SourceRange } from '@/storage/records'
 import {
   type AudioConfidence,
@@ -65,8 +67,12 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
 
   const remove = async () => {
     setIsRemoving(true)
+    const tellCuts = watchCuts(request.itemIds)
     const removal = await removeFromLongSpeech(kind, request.itemIds, rangesByMedia(chosen))
-    setRemovedCount(removal.removedRangeCount)
+    tellRefusal(removal)
+    if (removal.ok) setRemovedCount(removal.removedRangeCount)
+    else setIsRemoving(false)
+    tellCuts()
   }
   const toggle = useCallback((candidate: Candidate) => {
     setLeft((before) => {

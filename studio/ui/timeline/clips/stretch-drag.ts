@@ -1,34 +1,40 @@
 import type { PointerEvent } from 'react'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { refusesEdit } from '@/document/core/open-timeline'
 import { clampTrimToNeighbours } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import {
   canRateStretch,
   fitRateStretch,
+  prepareStretch,
   rateStretchDurationRange,
   rateStretchItem,
 } from '@/editing/clips/clip-modes'
-import { collectLinkedTargets } from '@/editing/clips/edit-limits'
-import { clipsBehind } from '@/editing/clips/free-space'
-import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
+import { watchCuts } from '@/editing/cut-notice'
+import { EditModePreviewStore, placesOf } from '@/editing/interaction/edit-previews'
 import type { Edge } from '@/editing/records'
+import { tellRefusal } from '@/editing/refusals'
 import { editCursor } from './clip-cursor'
-import { createSnap, startEditDrag } from './edit-drag'
+import { createSnap, startEditDrag, startRefusedDrag } from './edit-drag'
 import { EditSessionStore } from './edit-session'
 import { stretchSourceWindow } from './edit-visuals'
 
-/** Another length with the same content: the speed follows. Later clips make room. */
+/** Another length with the same content: the speed follows, and the film stays in step. */
 export function startStretchDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
-  const targets = collectLinkedTargets(ItemsStore.getState().items, item.id).filter(canRateStretch)
-  if (!canRateStretch(item) || refusesEdit([item.id])) return
+  if (!canRateStretch(item)) return
+  const stretch = prepareStretch(item.id)
+  if (!stretch.ok) {
+    startRefusedDrag(press, stretch)
+    return
+  }
+  const { targets, later, planAt } = stretch
   const targetIds = new Set(targets.map((target) => target.id))
-  const later = clipsBehind(targets)
-  const snap = createSnap([...targetIds, ...later.map((clip) => clip.id)])
+  const shiftedIds = new Set(later.map((clip) => clip.id))
+  const snap = createSnap([...targetIds, ...shiftedIds])
   const origin = edge === 'start' ? item.from : itemEnd(item)
   let timing = { from: item.from, durationInFrames: item.durationInFrames, speed: item.speed ?? 1 }
+  let plan = planAt(timing.from, timing.durationInFrames, timing.speed)
 
   const timingAt = (frame: number) => {
     const wanted = edge === 'start' ? itemEnd(item) - frame : frame - item.from
@@ -43,20 +49,20 @@ export function startStretchDrag(press: PointerEvent, item: TimelineItem, edge: 
     cursor: editCursor('stretch', edge),
     show(distance) {
       const { frame, isConstrained } = snap(origin + distance, (at) => {
-        const free = edge === 'start' ? origin + roomBefore(targets, at - origin) : at
-        timing = timingAt(free)
+        const wanted = timingAt(edge === 'start' ? origin + roomBefore(targets, at - origin) : at)
+        const possible = planAt(wanted.from, wanted.durationInFrames, wanted.speed)
+        if (possible) {
+          plan = possible
+          timing = wanted
+        }
         return edge === 'start' ? timing.from : timing.from + timing.durationInFrames
       })
-      const ratio = timing.durationInFrames / item.durationInFrames
-      const places = targets.map((target) => ({
-        target,
-        from: timing.from + Math.round((target.from - item.from) * ratio),
-        durationInFrames: Math.max(1, Math.round(target.durationInFrames * ratio)),
-      }))
-      EditModePreviewStore.setState({
-        linkedEdits: new Map(places.map(({ target, ...place }) => [target.id, place] as const)),
-        trackPush: { shiftedIds: new Set(later.map((clip) => clip.id)), delta: pushOf(places, later) },
-      })
+      if (plan) {
+        EditModePreviewStore.setState({
+          linkedEdits: placesOf([...plan.gain.own, ...plan.others]),
+          trackPush: { shiftedIds, delta: plan.gain.frames },
+        })
+      }
       EditSessionStore.setState({
         edit: {
           itemId: item.id,
@@ -72,7 +78,9 @@ export function startStretchDrag(press: PointerEvent, item: TimelineItem, edge: 
     },
     commit() {
       if (timing.durationInFrames === item.durationInFrames) return
-      rateStretchItem(item.id, timing.from, timing.durationInFrames, timing.speed)
+      const tellCuts = watchCuts([item.id])
+      tellRefusal(rateStretchItem(item.id, timing.from, timing.durationInFrames, timing.speed))
+      tellCuts()
     },
   })
 }
@@ -101,14 +109,4 @@ function roomBefore(targets: readonly TimelineItem[], frames: number): number {
       ),
     frames,
   )
-}
-
-function pushOf(
-  places: readonly { target: TimelineItem; from: number; durationInFrames: number }[],
-  later: readonly TimelineItem[],
-): number {
-  return places.reduce((push, { target, from, durationInFrames }) => {
-    const next = later.find((clip) => clip.trackId === target.trackId)
-    return next ? Math.max(push, from + durationInFrames - next.from) : push
-  }, 0)
 }

@@ -4,20 +4,24 @@ import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { formatFrameDelta, formatFrameDuration } from '@/document/values/timecode'
+import { isCarried } from '@/editing/clips/in-step'
 import {
   type EditClamp,
   rippleClamp,
+  rippleTargets,
   rippleTrimItem,
   rollClamp,
   rollingEdit,
   trimClamp,
   trimItem,
 } from '@/editing/clips/trim'
-import { EditModePreviewStore, TrimPairPreviewStore } from '@/editing/interaction/edit-previews'
+import { watchCuts } from '@/editing/cut-notice'
+import { EditModePreviewStore, placesOf, TrimPairPreviewStore } from '@/editing/interaction/edit-previews'
 import type { Edge } from '@/editing/records'
+import { tellRefusal } from '@/editing/refusals'
 import { editCursor } from './clip-cursor'
 import { clipNeighbours } from './clip-neighbours'
-import { createSnap, startEditDrag } from './edit-drag'
+import { createSnap, startEditDrag, startRefusedDrag } from './edit-drag'
 import { editLimits } from './edit-limits'
 import { EditSessionStore } from './edit-session'
 import type { ToolOperationMode } from './edit-visuals'
@@ -37,8 +41,13 @@ interface EdgeDrag {
 
 type Places = Map<string, { from?: number; durationInFrames?: number }>
 
-export function startTrimDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
-  const plan = trimClamp(item.id, edge)
+export function startTrimDrag(
+  press: PointerEvent<HTMLElement>,
+  item: TimelineItem,
+  edge: Edge,
+  options: { itemIds?: string[] } = {},
+): void {
+  const plan = trimClamp(item.id, edge, options)
   if (!plan) return
   startEdgeDrag(press, item, edge, {
     mode: 'trim',
@@ -48,36 +57,43 @@ export function startTrimDrag(press: PointerEvent<HTMLElement>, item: TimelineIt
       const linkedEdits = trimmedPlaces(plan.targets, edge, frames)
       EditModePreviewStore.setState({ linkedEdits: withOwnedText(plan.targets, linkedEdits) })
     },
-    commit: (frames) => trimItem(item.id, edge, frames),
+    commit: (frames) => trimItem(item.id, edge, frames, options),
   })
 }
 
-/** The later clips follow the end of the clip; its start stays, whichever edge is held. */
+/** What lies behind follows the end of the clip; its start stays, whichever edge is held. */
 export function startRippleDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
+  const own = rippleTargets(item.id, edge)
+  if (isCarried(own)) {
+    startTrimDrag(press, item, edge, { itemIds: own.map(({ id }) => id) })
+    return
+  }
   const plan = rippleClamp(item.id, edge)
-  if (!plan) return
-  const { targets, later, clamp } = plan
-  const downstreamIds = new Set(later.map((clip) => clip.id))
-  const direction = edge === 'end' ? 1 : -1
+  if (!plan.ok) {
+    startRefusedDrag(press, plan)
+    return
+  }
+  const { targets, followers, clamp, gainAt } = plan
+  const downstreamIds = new Set(followers.later.map((clip) => clip.id))
   startEdgeDrag(press, item, edge, {
     mode: 'ripple',
-    targets: [...targets, ...later],
+    targets: [...targets, ...followers.later],
     clamp,
     origin: itemEnd(item),
-    direction,
+    direction: edge === 'end' ? 1 : -1,
     preview(frames) {
-      const delta = direction * frames
-      const companions: Places = new Map(
-        targets
-          .slice(1)
-          .map(({ id, durationInFrames }) => [id, { durationInFrames: durationInFrames + delta }]),
-      )
+      const gain = gainAt(frames)
+      const linkedEdits = placesOf([...gain.own, ...(followers.othersAt(gain) ?? [])])
       EditModePreviewStore.setState({
-        ripple: { trimmedItemId: item.id, downstreamIds, delta },
-        linkedEdits: companions,
+        ripple: { trimmedItemId: item.id, downstreamIds, delta: gain.frames },
+        linkedEdits,
       })
     },
-    commit: (frames) => rippleTrimItem(item.id, edge, frames),
+    commit(frames) {
+      const tellCuts = watchCuts([item.id])
+      tellRefusal(rippleTrimItem(item.id, edge, frames))
+      tellCuts()
+    },
   })
 }
 

@@ -1,0 +1,175 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { addMarker } from '@/document/core/marker-commands'
+import { MarkersStore } from '@/document/core/markers-store'
+import { captureEditorSnapshot } from '@/document/core/snapshots'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem, Track } from '@/document/records'
+import { rateStretchItem } from './clip-modes'
+import { applyPreparedSourceEdit } from './prepared-edits'
+import { preparePush } from './push'
+import { closeGap, rippleDeleteItems } from './ripple'
+import { rippleTrimItem } from './trim'
+
+const title = { type: 'text', text: 'Name' } as const
+const anna = { linkedGroupId: 'anna' }
+const ben = { linkedGroupId: 'ben' }
+
+/** Ben is heard ten frames before he is seen, and his last words lie on a track of their own. */
+function fillFilm(lastSound: Partial<Track> = {}): void {
+  fillTimeline({
+    items: [
+      makeClip('logo', 'V3', 0, 400, { type: 'shape', mediaId: undefined }),
+      makeClip('name of Anna', 'V2', 10, 50, title),
+      makeClip('name of Ben', 'V2', 110, 150, title),
+      makeClip('Anna', 'V1', 0, 100, anna),
+      makeClip('Ben', 'V1', 100, 200, ben),
+      makeClip('Cleo', 'V1', 220, 320, { linkedGroupId: 'cleo' }),
+      makeClip('sound of Anna', 'A1', 0, 90, anna),
+      makeClip('sound of Ben', 'A1', 90, 200, ben),
+      makeClip('sound of Cleo', 'A3', 220, 320, { linkedGroupId: 'cleo' }),
+      makeClip('music', 'A2', 0, 400, { mediaId: 'song' }),
+    ],
+    tracks: { A3: { name: 'Voice', ...lastSound } },
+  })
+  addMarker(120, undefined, 'Ben speaks')
+}
+
+const spansOf = (...ids: string[]) =>
+  ids.map((id) => {
+    const { from = Number.NaN, durationInFrames = 0 } = ItemsStore.getState().itemById.get(id) ?? {}
+    return [from, from + durationInFrames]
+  })
+
+function insertAt(atFrame: number) {
+  const { tracks } = ItemsStore.getState()
+  return applyPreparedSourceEdit({
+    mode: 'insert',
+    items: [makeClip('new', 'V1', atFrame, atFrame + 45)],
+    tracks,
+    atFrame,
+    durationFrames: 45,
+    rippleTrackIds: ['V3', 'V2', 'A1', 'A2'],
+  })
+}
+
+function push(id: string, frames: number) {
+  const prepared = preparePush(id)
+  if (prepared.ok) prepared.commit(prepared.clamp(frames))
+  return prepared
+}
+
+beforeEach(() => fillFilm())
+
+describe.each([true, false])('with linked selection %s', (isLinked) => {
+  beforeEach(() => useTimelineStore.getState().setLinkedSelectionEnabled(isLinked))
+
+  it.each([
+    ['a ripple trim of the end', () => rippleTrimItem('Anna', 'end', -30), -30],
+    ['a ripple trim of the start', () => rippleTrimItem('Anna', 'start', 5), -5],
+    ['half the speed', () => rateStretchItem('Anna', 0, 200, 0.5), 100],
+  ])('%s takes names, sound and markers along and leaves the music whole', (_, edit, frames) => {
+    const before = captureEditorSnapshot()
+    expect(edit()).toEqual({ ok: true })
+    expect(spansOf('Ben', 'name of Ben', 'sound of Cleo', 'logo', 'music')).toEqual([
+      [100 + frames, 200 + frames],
+      [110 + frames, 150 + frames],
+      [220 + frames, 320 + frames],
+      [0, 400 + frames],
+      [0, 400],
+    ])
+    expect(spansOf('sound of Ben')[0]![0]).toBe(90 + frames)
+    expect(MarkersStore.getState().markers).toMatchObject([{ frame: 120 + frames }])
+    stepEditorHistory('undo')
+    expect(captureEditorSnapshot()).toEqual(before)
+  })
+
+  it.each([
+    ['an insertion', () => insertAt(100)],
+    ['an insertion into a shot', () => insertAt(250)],
+    ['a deletion', () => rippleDeleteItems(['name of Anna'])],
+    ['a closed gap', () => closeGap('V1', 210)],
+    ['a ripple trim', () => rippleTrimItem('Anna', 'end', -30)],
+    ['a push', () => push('Cleo', -10)],
+    ['another speed', () => rateStretchItem('Anna', 0, 50, 2)],
+  ])('%s is refused where it would leave locked sound behind', (_, edit) => {
+    fillFilm({ locked: true })
+    useTimelineStore.getState().setLinkedSelectionEnabled(isLinked)
+    expect(edit()).toEqual({ ok: false, reason: 'locked', track: 'Voice' })
+    expect(HistoryStore.getState().undoStack).toHaveLength(1)
+  })
+
+  it('takes linked sound along that lies on a track out of sync lock', () => {
+    fillFilm({ syncLock: false })
+    useTimelineStore.getState().setLinkedSelectionEnabled(isLinked)
+    insertAt(250)
+    const starts = (trackId: string) =>
+      ItemsStore.getState()
+        .itemsByTrackId.get(trackId)!
+        .map(({ from, sourceStart }) => [from, sourceStart])
+    expect(starts('A3')).toEqual([
+      [220, 220],
+      [295, 250],
+    ])
+    expect(starts('V1').at(-1)).toEqual([295, 250])
+  })
+})
+
+it('closes all the time of a deleted shot whose sound, as the next one, begins earlier', () => {
+  rippleDeleteItems(['Ben'])
+  expect(spansOf('Cleo', 'sound of Cleo', 'logo')).toEqual([
+    [120, 220],
+    [120, 220],
+    [0, 100],
+  ])
+})
+
+it('trims a name over a shot without moving the film', () => {
+  rippleTrimItem('name of Anna', 'end', -10)
+  expect(spansOf('name of Anna', 'name of Ben', 'Ben')).toEqual([
+    [10, 40],
+    [110, 150],
+    [100, 200],
+  ])
+})
+
+it('moves what lies behind a gap on all tracks, as far as there is room', () => {
+  push('Cleo', -50)
+  expect(spansOf('Cleo', 'sound of Cleo', 'logo', 'Ben')).toEqual([
+    [200, 300],
+    [200, 300],
+    [0, 380],
+    [100, 200],
+  ])
+})
+
+it('keeps the lines of subtitles over the whole film with those who say them', () => {
+  const line = (id: string, startSeconds: number) => ({
+    id,
+    text: id,
+    startSeconds,
+    endSeconds: startSeconds + 1,
+  })
+  const subtitles = {
+    id: 'subtitles',
+    type: 'subtitle',
+    trackId: 'V4',
+    from: 0,
+    durationInFrames: 400,
+    label: 'subtitles',
+    source: { type: 'subtitle-import' },
+    cues: [line('Anna', 1), line('gone', 2.5), line('Ben', 4)],
+  } as unknown as TimelineItem
+  fillTimeline({ items: [...ItemsStore.getState().items, subtitles] })
+  rippleTrimItem('Anna', 'end', -30)
+  expect(ItemsStore.getState().itemById.get('subtitles')).toMatchObject({
+    durationInFrames: 370,
+    cues: [
+      { startSeconds: 1 },
+      { startSeconds: expect.closeTo(70 / 30) },
+      { startSeconds: expect.closeTo(3) },
+    ],
+  })
+})
