@@ -4,6 +4,10 @@ import { failureOutput, resolveCommand } from '@/headless/lib/engine-cli'
 import { ENGINE_WORD } from './engine-options'
 import type { CommandLineResult } from './settings'
 
+/** An edit may be in the file by then, and would be made twice. */
+export const ENDED_EARLY =
+  'ended before it had answered. The work may be done all the same: look at the project first, and run the command again if it is not.'
+
 /** A failure in the form that the command answers in: the engine's own commands print JSON. */
 export function failedCommand(argv: readonly string[], error: unknown): CommandLineResult {
   const words = argv[0] === ENGINE_WORD ? argv.slice(1) : undefined

@@ -204,6 +204,6 @@ it('tells when the engine died before it had answered', async () => {
   const { exit, text } = await runHere(['engine', 'validate', 'a.json'], {})
   expect([exit, JSON.parse(text).error.message]).toEqual([
     7,
-    expect.stringContaining('Run the command again'),
+    expect.stringContaining('run the command again'),
   ])
 })

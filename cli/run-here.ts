@@ -2,12 +2,10 @@ import { runCommandLine } from '@quobrix/agent-core/commands/run'
 import { CliError } from '@/headless/lib/cli-error'
 import { runEngine } from './engine-line'
 import { ENGINE_WORD, type EngineOptions } from './engine-options'
-import { failedCommand } from './failed-command'
+import { ENDED_EARLY, failedCommand } from './failed-command'
 import { readGuide } from './guides'
 import { headlessHost } from './headless-host'
 import { type CommandLineResult, settings, useWarmEngine } from './settings'
-
-const NO_ANSWER = 'The engine ended before it had answered. Run the command again.'
 
 const ENGINE_HELP =
   'quobrix engine help lists the commands that make, edit and render project files without the app.'
@@ -26,7 +24,7 @@ export async function runHere(command: readonly string[], engine: EngineOptions)
     const guide = engineGuide(command.slice(1))
     if (guide) return { exit: 0, text: guide }
     const { exitCode, text } = await runEngine(command.slice(1))
-    if (text === '') throw new CliError('engine_failed', NO_ANSWER)
+    if (text === '') throw new CliError('engine_failed', `The engine ${ENDED_EARLY}`)
     return { exit: exitCode, text: text.trimEnd() }
   } catch (error) {
     return failedCommand(command, error)

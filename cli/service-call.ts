@@ -42,12 +42,11 @@ export async function runInService(
 }
 
 async function tellLostService(command: readonly string[]): Promise<CommandLineResult> {
-  const [{ CliError }, { failedCommand }] = await Promise.all([
+  const [{ CliError }, { ENDED_EARLY, failedCommand }] = await Promise.all([
     import('@/headless/lib/cli-error'),
     import('./failed-command'),
   ])
-  const message = 'The render service ended before it had answered. Run the command again.'
-  return failedCommand(command, new CliError('service_unavailable', message))
+  return failedCommand(command, new CliError('service_unavailable', `The render service ${ENDED_EARLY}`))
 }
 
 /** Those that open no page, or not in the warm browser. */

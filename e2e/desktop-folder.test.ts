@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
@@ -7,10 +7,11 @@ import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { resolveMediaFile } from '../studio/headless/lib/workspace'
 import { connectDesktop, homeOfTests } from './desktop-host'
-import { studioOfTests } from './studio'
+import { addText, startProject, studioOfTests } from './studio'
 
 const studio = studioOfTests()
 const home = homeOfTests()
+const otherHome = homeOfTests()
 const films = join(home, 'Films')
 
 beforeAll(async () => {
@@ -46,8 +47,7 @@ test('the desktop keeps projects in a folder, and films where they lie', async (
 
   await page.reload()
   await library.getByRole('option').nth(1).waitFor()
-  const [account] = await readdir(join(films, 'Quobrix Studio', 'accounts'))
-  const root = join(films, 'Quobrix Studio', 'accounts', account!)
+  const root = await accountFolder(home)
   const [project] = await readdir(join(root, 'projects'))
   expect(JSON.parse(await readFile(join(root, 'projects', project!, 'project.json'), 'utf8')).name).toBe(
     'Harbour',
@@ -56,6 +56,32 @@ test('the desktop keeps projects in a folder, and films where they lie', async (
   expect(linked.sort()).toEqual([join(home, 'harbour.mp4'), join(home, 'market.mp4')])
   expect(messages).toEqual([])
 })
+
+test('work stays in the page when its file is damaged, and one click writes it anew', async () => {
+  const { page } = await studio.open()
+  await connectDesktop(page, { home: otherHome, picks: [join(otherHome, 'Films')] })
+  await page.reload()
+  await page.getByRole('button', { name: 'Choose' }).click()
+  await startProject(page, 'Market')
+  await addText(page, 'Fish')
+  await page.getByText('Saved', { exact: true }).waitFor()
+  const projects = join(await accountFolder(otherHome), 'projects')
+  const folder = join(projects, (await readdir(projects))[0]!)
+  await writeFile(join(folder, 'project.json'), '{"id":')
+
+  await page.getByText('The damaged file stays beside it.').waitFor()
+  await page.getByRole('button', { name: 'Not saved. Try again' }).click()
+  await page.getByText('Saved', { exact: true }).waitFor()
+  const { timeline } = JSON.parse(await readFile(join(folder, 'project.json'), 'utf8'))
+  expect(timeline.items.map(({ text }: { text: string }) => text)).toEqual(['Fish'])
+  const damaged = (await readdir(folder)).find((name) => name.startsWith('project.damaged-'))
+  expect(await readFile(join(folder, damaged!), 'utf8')).toBe('{"id":')
+})
+
+async function accountFolder(home: string): Promise<string> {
+  const accounts = join(home, 'Films', 'Quobrix Studio', 'accounts')
+  return join(accounts, (await readdir(accounts))[0]!)
+}
 
 /** As from the person's file browser. */
 async function drop(page: Page, x: number, y: number, file: string): Promise<void> {

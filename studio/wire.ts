@@ -35,7 +35,7 @@ import { isSessionClosing } from '@/storage/session-switch'
 import {
   copyProjectRecord,
   getProject,
-  restoreMissingProject,
+  restoreLostProject,
   saveProjectCover,
   updateProject,
 } from '@/storage/workspace/projects'
@@ -50,7 +50,7 @@ export function wireStudio(): void {
   fill(documentPorts, {
     getProject,
     updateProject,
-    restoreProject: restoreMissingProject,
+    restoreProject: restoreLostProject,
     copyProjectRecord,
     saveProjectCover,
     getMediaForProject: mediaOfProject,

@@ -1,10 +1,16 @@
+import type { BigIntStats } from 'node:fs'
 import { mkdir, open, readdir, realpath, rename, rm, stat, unlink } from 'node:fs/promises'
 import { relative, sep } from 'node:path'
-import type { NativeEntry, NativeStorageRequest } from '@quobrix/desktop-bridge/native-storage'
+import {
+  type NativeEntry,
+  type NativeStorageRequest,
+  OUTDATED_FILE,
+} from '@quobrix/desktop-bridge/native-storage'
+import { withFileLock } from '@/headless/lib/file-lock'
 import { isContained } from '@/headless/lib/http-security'
 import { isEntryName } from './contained-path'
 import type { GrantTable } from './grant-table'
-import { refusal, StorageError } from './storage-refusal'
+import { isMissingFile, refusal, StorageError } from './storage-refusal'
 
 type EntryRequest = Extract<
   NativeStorageRequest,
@@ -34,6 +40,11 @@ export async function answerEntryRequest(grants: GrantTable, request: EntryReque
       return relative(folder, other).split(sep).filter(Boolean)
     }
   }
+}
+
+/** A move leaves it as it is. */
+export function versionOf({ ino, mtimeNs, size }: BigIntStats): string {
+  return [ino, mtimeNs, size].join(' ')
 }
 
 async function findChild(
@@ -102,14 +113,32 @@ async function removeChild(
 
 async function moveFile(
   grants: GrantTable,
-  { entry, parent, name }: Extract<EntryRequest, { op: 'move' }>,
+  { entry, parent, name, basis }: Extract<EntryRequest, { op: 'move' }>,
 ): Promise<NativeEntry> {
   if (entry.path.length === 0) throw refusal()
-  const moved: NativeEntry = { ...parent, path: [...parent.path, name], kind: 'file', name }
+  const moved: NativeEntry = { ...parent, path: [...parent.path, name], kind: entry.kind, name }
   const from = await grants.resolve(entry, { toWrite: true })
   const to = await grants.resolve(moved, { toWrite: true, mayBeMissing: true })
-  await rename(from, to)
+  if (basis === undefined) await rename(from, to)
+  else {
+    await withFileLock(to, async () => {
+      if ((await findVersion(to)) !== basis) {
+        throw new StorageError(OUTDATED_FILE, 'Another program has written this file.')
+      }
+      grants.assertCurrent()
+      await rename(from, to)
+    })
+  }
   return moved
+}
+
+async function findVersion(path: string): Promise<string | null> {
+  try {
+    return versionOf(await stat(path, { bigint: true }))
+  } catch (error) {
+    if (isMissingFile(error)) return null
+    throw error
+  }
 }
 
 async function realPathOf(grants: GrantTable, entry: NativeEntry): Promise<string> {

@@ -9,14 +9,17 @@ import {
 } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { accountKey } from '@quobrix/desktop-bridge/native-storage'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { findWorkspace, loadProjectById, resolveMediaFile } from '@/headless/lib/workspace'
+import { projectToEdit } from '@/headless/project-edits'
 import type { MediaMetadata } from '@/storage/records'
 import { diskFiles, loadPage, startBroker } from './desktop-fixture'
 
 const MEBIBYTE = 1024 ** 2
+const WRITES = 50
 
 let home: string
 let films: string
@@ -70,6 +73,55 @@ it('keeps the projects in the picked folder and finds all of them after a new st
   rmSync(films, { recursive: true })
   const last = await loadPage(startBroker(home).broker)
   expect(await last.openActiveWorkspace(last.account)).toEqual({ state: 'missing', name: 'Films' })
+})
+
+it('keeps what page and commands write into one project without pause', async () => {
+  const { broker, picks } = startBroker(home)
+  const page = await loadPage(broker)
+  picks.push(films)
+  const question = { id: 'x', mode: 'readwrite', title: 'Projects', isWorkspace: true } as const
+  const select = await page.initializePersonalWorkspace(await page.pickFolder(question), page.account)
+  await page.prepareWorkspaceHandleChange({ select })()
+  await page.openActiveWorkspace(page.account)
+  await page.createProject({ name: 'Boat', description: '', width: 1920, height: 1080, fps: 25 }, 'boat')
+  const file = join(findWorkspace(films), 'projects', 'boat', 'project.json')
+
+  let commands = 0
+  const command = () => {
+    const { project, write } = projectToEdit({ project: file, 'in-place': true })
+    const edited = { ...project, description: `${project.description}c` }
+    return write(edited).then(
+      () => commands++,
+      (error) => expect(error.message).toContain('was changed by somebody else'),
+    )
+  }
+  const save = () =>
+    page.updateProject('boat', async ({ description }) => ({ description: `${description}p` }))
+  const repeat = async (edit: () => Promise<unknown>) => {
+    for (let count = 0; count < WRITES; count++) {
+      await edit()
+      await delay(1)
+    }
+  }
+  await Promise.all([repeat(save), repeat(command)])
+
+  const lock = `${file}.lock`
+  writeFileSync(lock, String(process.ppid))
+  const project = JSON.parse(readFileSync(file, 'utf8'))
+  const saving = save()
+  await delay(100)
+  writeFileSync(file, JSON.stringify({ ...project, description: `${project.description}c` }))
+  commands++
+  rmSync(lock)
+  await saving
+
+  const { description } = loadProjectById(findWorkspace(films), 'boat').project
+  expect(description.replaceAll('c', '')).toHaveLength(WRITES + 1)
+  expect(description.replaceAll('p', '')).toHaveLength(commands)
+  expect(readdirSync(dirname(file)).filter((name) => name.startsWith('project.json'))).toEqual([
+    'project.json',
+  ])
+  await broker.reset()
 })
 
 it('leaves the old file whole until a write has ended', async () => {

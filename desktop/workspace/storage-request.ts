@@ -52,7 +52,13 @@ export const storageRequestSchema = z.discriminatedUnion('op', [
   z.strictObject({ op: z.literal('read'), ...onEntry }),
   z.strictObject({ op: z.literal('open'), ...onEntry, key: pageKey }),
   z.strictObject({ op: z.literal('write-open'), ...onEntry, keepExistingData: z.boolean() }),
-  z.strictObject({ op: z.literal('move'), ...onEntry, parent: entry, name }),
+  z.strictObject({
+    op: z.literal('move'),
+    ...onEntry,
+    parent: entry,
+    name,
+    basis: z.string().max(200).nullish(),
+  }),
   z.strictObject({
     op: z.literal('write-chunk'),
     ...onWrite,

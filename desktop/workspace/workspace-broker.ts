@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Stats } from 'node:fs'
+import type { BigIntStats } from 'node:fs'
 import { lstat, mkdir, open, realpath, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { AgentScope } from '@quobrix/agent-core/records'
@@ -20,7 +20,7 @@ import {
   type WorkspaceLocation,
 } from './account-workspaces'
 import { containedPath } from './contained-path'
-import { answerEntryRequest } from './entry-requests'
+import { answerEntryRequest, versionOf } from './entry-requests'
 import { respondWithFailure, respondWithFile } from './file-response'
 import { GrantTable } from './grant-table'
 import { removeSourceLink, writeSourceLink } from './source-links'
@@ -250,9 +250,14 @@ export class WorkspaceBroker {
   }
 
   private async addressOf({ id, grants }: AccountScope, entry: NativeEntry): Promise<NativeFileAddress> {
-    const { size, mtimeMs } = await fileStats(await grants.resolve(entry))
+    const stats = await fileStats(await grants.resolve(entry))
     const path = [id, entry.grant, ...entry.path].map(encodeURIComponent).join('/')
-    return { url: this.options.fileAddress + path, lastModified: Math.trunc(mtimeMs), size }
+    return {
+      url: this.options.fileAddress + path,
+      lastModified: Number(stats.mtimeMs),
+      size: Number(stats.size),
+      version: versionOf(stats),
+    }
   }
 
   private async placeInPage({ grants }: AccountScope, entry: NativeEntry, key: string): Promise<void> {
@@ -405,8 +410,8 @@ async function assertWorkspace(
   if (manifest.workspaceId !== workspaceId) throw refusal()
 }
 
-async function fileStats(path: string): Promise<Stats> {
-  const stats = await stat(path)
+async function fileStats(path: string): Promise<BigIntStats> {
+  const stats = await stat(path, { bigint: true })
   if (!stats.isFile()) throw new StorageError('TypeMismatchError', 'A file was expected, not a folder.')
   return stats
 }

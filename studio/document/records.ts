@@ -42,6 +42,8 @@ export interface Project {
   /** Milliseconds since 1970, as `updatedAt`. */
   createdAt: number
   updatedAt: number
+  /** A name for this version of the record, then those of the versions that it was made from. */
+  versions?: string[]
   duration: number
   schemaVersion: number
   thumbnailId?: string

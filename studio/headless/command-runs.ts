@@ -23,7 +23,15 @@ import {
 } from './lib/engine-cli'
 import { projectCreateRequestSchema } from './lib/lifecycle-requests'
 import { lookRequest } from './looks'
-import { kindOption, projectEdit, required, saveMadeFiles, soundEdit, trackOption } from './project-edits'
+import {
+  commitDocument,
+  kindOption,
+  projectEdit,
+  required,
+  saveMadeFiles,
+  soundEdit,
+  trackOption,
+} from './project-edits'
 import type { MadeFile, VideoBrief } from './records'
 import { renderProjectFile } from './render'
 import { transcribeMedia } from './transcripts'
@@ -123,7 +131,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
       const out = required(options, 'out')
       return {
         input: { project: readProject(file, 'Document') },
-        finish: async ({ project }) => ({ out: await writeProject(out, project as Project, file) }),
+        finish: async ({ project }) => ({ out: await commitDocument(out, project as Project, file) }),
       }
     },
   ],

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { assertNoPipe } from './files'
 import { CliError } from './lib/cli-error'
 import { isExit } from './lib/outside-programs'
 import { tellShares } from './lib/progress'
@@ -29,6 +30,7 @@ export async function fileEvidence(
   projectLoudness: string | number | undefined,
 ): Promise<FileEvidence> {
   if (!existsSync(file)) throw new CliError('not_found', `Video not found: ${file}`)
+  assertNoPipe(file)
   const probe = await probeVideo(file).catch((error: Error) => {
     throw new CliError('invalid_input', `ffprobe could not read ${file}: ${reasonOf(error)}`)
   })

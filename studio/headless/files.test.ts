@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { chmodSync, lstatSync, mkdirSync, readFileSync, statSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
@@ -16,6 +17,13 @@ it('writes through a link, keeps who may read the file, and names a folder in it
 
   mkdirSync(join(folder, 'reels.json'))
   await expect(writeJson(join(folder, 'reels.json'), {})).rejects.toThrow('is a folder. Name a file.')
+})
+
+it('waits for no pipe', async () => {
+  const pipe = join(makeFolder({}), 'pipe.json')
+  execFileSync('mkfifo', [pipe])
+  expect(() => readText(pipe, 'Project')).toThrow('a pipe or a device')
+  await expect(writeJson(pipe, {})).rejects.toThrow('is a pipe. Name a file.')
 })
 
 it('tells a missing file from one that can not be read', () => {

@@ -23,6 +23,7 @@ export function readText(file: string, label: string): string {
 
 export function readBytes(file: string, label: string): Buffer {
   try {
+    assertNoPipe(file)
     return readFileSync(file)
   } catch (error) {
     if (isMissingPath(error)) throw new CliError('not_found', `${label} not found: ${file}`)
@@ -80,16 +81,25 @@ export async function writeText(file: string, text: string): Promise<string> {
 
 /** A link stays one, and whoever could read the file still can. */
 async function writeNamedFile(path: string, bytes: Uint8Array, options: WriteOptions): Promise<void> {
-  assertNoFolder(path)
+  assertNamesFile(path)
   const previous = statSync(path, { throwIfNoEntry: false })
   if (!previous) return atomicWriteFile(path, bytes, options)
   if (!previous.isFile()) return writeFileSync(path, bytes) // a move would replace /dev/null itself
   await atomicWriteFile(realpathSync(path), bytes, { ...options, mode: previous.mode & 0o777 })
 }
 
-export function assertNoFolder(path: string): void {
-  if (!towards(path, () => statSync(path, { throwIfNoEntry: false }))?.isDirectory()) return
-  throw new CliError('invalid_input', `${path} is a folder. Name a file.`)
+/** A pipe would keep whoever writes waiting for a reader. */
+export function assertNamesFile(path: string): void {
+  const place = towards(path, () => statSync(path, { throwIfNoEntry: false }))
+  const kind = place?.isDirectory() ? 'folder' : place?.isFIFO() && 'pipe'
+  if (kind) throw new CliError('invalid_input', `${path} is a ${kind}. Name a file.`)
+}
+
+/** Whoever reads one may wait for ever. */
+export function assertNoPipe(file: string): void {
+  const place = statSync(file, { throwIfNoEntry: false })
+  if (!place || place.isFile() || place.isDirectory()) return
+  throw new CliError('invalid_input', `${file} could not be read: it is no file, but a pipe or a device.`)
 }
 
 /** The embedded fonts come along from the folder of the project that it was made of. */
@@ -110,7 +120,7 @@ export async function writePng(
 ): Promise<{ out: string } & ReturnType<typeof pictureReceipt>> {
   const path = resolve(file)
   const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
-  assertNoFolder(path)
+  assertNamesFile(path)
   const previous = readIfThere(path)
   await writeNamedFile(path, bytes, { mode: 0o666 })
   return { out: path, ...pictureReceipt(bytes, previous) }

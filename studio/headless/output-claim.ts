@@ -1,6 +1,6 @@
 import { mkdirSync, rmdirSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { assertNoFolder } from './files'
+import { assertNamesFile } from './files'
 import { CliError } from './lib/cli-error'
 import { towards } from './lib/file-failures'
 import { releaseLockFile, takeLockFile } from './lib/file-lock'
@@ -15,7 +15,7 @@ export function noteWait(from: number): void {
 
 /** Keeps two commands from rendering the same film, at once or unseen one after the other. */
 export async function withOutputClaimed<T>(film: string, render: () => Promise<T>): Promise<T> {
-  assertNoFolder(film)
+  assertNamesFile(film)
   if (wasWrittenInWait(film)) {
     const message = `Another command rendered ${film} while this one waited. Run it again to replace that film.`
     throw new CliError('invalid_input', message)

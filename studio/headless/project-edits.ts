@@ -1,6 +1,7 @@
-import { existsSync, realpathSync } from 'node:fs'
+import { existsSync, realpathSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { type VideoKind, videoKindSchema } from '@quobrix/agent-core/fields'
+import { isMadeFrom, nextVersion } from '@/document/load/project-versions'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { parseProject, readProject, readText, writeProject } from './files'
@@ -41,8 +42,31 @@ export function projectToEdit(options: Options): ProjectToEdit {
   }
   const file = realpathSync(argument)
   const write = (edited: Project) =>
-    withFileLock(file, () => writeProject(out, edited, argument, { beforeCommit }))
+    withFileLock(file, () =>
+      writeProject(out, { ...edited, ...nextVersion(project) }, argument, { beforeCommit }),
+    )
   return { project, out, write }
+}
+
+/** Writes a document that was checked out, unless somebody else has changed its project since. */
+export async function commitDocument(out: string, document: Project, source: string): Promise<string> {
+  if (!statSync(out, { throwIfNoEntry: false })?.isFile()) return writeProject(out, document, source)
+  return withFileLock(realpathSync(out), () => {
+    const current = readIfProject(out)
+    if (current?.id !== document.id || isMadeFrom(document, current)) {
+      return writeProject(out, document, source)
+    }
+    const message = `${out} was changed by somebody else since this document was checked out. Nothing was written: check it out again, or name another file.`
+    throw new CliError('invalid_input', message)
+  })
+}
+
+function readIfProject(file: string): Project | undefined {
+  try {
+    return readProject(file)
+  } catch {
+    return undefined
+  }
 }
 
 /** The edited project is written only once the page has answered. */

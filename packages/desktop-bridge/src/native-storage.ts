@@ -59,7 +59,11 @@ export type NativeStorageRequest =
   /** Puts the file itself into the page's file field of that key, to be read from the disk piece by piece. */
   | EntryRequest<'open', { key: string }>
   | EntryRequest<'write-open', { keepExistingData: boolean }>
-  | EntryRequest<'move', { parent: NativeEntry; name: string }>
+  /**
+   * With a `basis` only while the target is still that version of the file, or still missing: else it fails with
+   * `OUTDATED_FILE`. Commands can't write it meanwhile.
+   */
+  | EntryRequest<'move', { parent: NativeEntry; name: string; basis?: string | null }>
   | WriteRequest<'write-chunk', { position: number; data: Uint8Array }>
   | WriteRequest<'write-truncate', { size: number }>
   | WriteRequest<'write-close'>
@@ -86,7 +90,12 @@ export interface NativeFileAddress {
   url: string
   lastModified: number
   size: number
+  /** Another one after each write of the file. */
+  version: string
 }
+
+/** The name of the error that says that somebody else has written a file meanwhile. */
+export const OUTDATED_FILE = 'OutdatedFileError'
 
 /**
  * Where page and shell hand each other files, by keys of the page: a file field that the shell fills, or files whose

@@ -152,6 +152,13 @@ export function renumberDefaultTrackNames(tracks: Track[]): Track[] {
   })
 }
 
+/** All alike, until they are numbered again. */
+export function clearDefaultTrackNames(tracks: Track[]): Track[] {
+  return replaceTracks(tracks, (track) =>
+    !track.isGroup && DEFAULT_NAME.test(track.name) ? { ...track, name: 'V0' } : track,
+  )
+}
+
 function freeTrackName(tracks: readonly Track[], kind: TrackKind, name?: string): string {
   const taken = new Set(tracks.map((track) => track.name))
   const wanted = name?.trim()

@@ -1,28 +1,43 @@
 import type { Project } from '../records'
 import { isSameData } from '../values/same-data'
 import { documentPorts } from './ports'
+import { findBasis, isMadeFrom } from './project-versions'
 
 const MAX_PROJECTS = 8
+/** Another computer may have begun with an earlier one. */
+const MAX_RECORDS = 8
 
-/** The record of each project as this page read or wrote it last, the latest last. */
-const knownRecords = new Map<string, Project>()
+/** The records of each project as this page read or wrote them, the latest first; the latest project last. */
+const knownRecords = new Map<string, Project[]>()
 
 export function knownRecord(projectId: string): Project | undefined {
-  return knownRecords.get(projectId)
+  return knownRecords.get(projectId)?.[0]
 }
 
 export function rememberRecord(record: Project): void {
+  const earlier = knownRecords.get(record.id)?.filter((known) => known !== record) ?? []
   knownRecords.delete(record.id)
-  knownRecords.set(record.id, record)
+  knownRecords.set(record.id, [record, ...earlier].slice(0, MAX_RECORDS))
   const [oldest] = knownRecords.keys()
   if (knownRecords.size > MAX_PROJECTS && oldest) knownRecords.delete(oldest)
 }
 
+/** What this page knew of the project when another program began to change it; nothing for an older copy. */
+export function basisOfOutsideEdits(stored: Project): Project | undefined {
+  const basis = findBasis(stored, knownRecords.get(stored.id) ?? [stored])
+  if (!basis || basis === knownRecord(stored.id)) return basis
+  return isMadeFrom(basis, stored) && isSameFilm(basis, stored) ? undefined : basis
+}
+
 /** Whether another program has changed the film since this page read or wrote it. */
 export function hasOutsideEdits(stored: Project): boolean {
-  const known = knownRecords.get(stored.id)
+  const known = knownRecord(stored.id)
   if (!known || known === stored) return false
-  return !isSameData(known.timeline, stored.timeline) || !isSameData(known.metadata, stored.metadata)
+  return !isSameFilm(known, stored)
+}
+
+export function isSameFilm(a: Project, b: Project): boolean {
+  return isSameData(a.timeline, b.timeline) && isSameData(a.metadata, b.metadata)
 }
 
 /** Writes fields beside the timeline; edits of other programs stay for the next save to find. */

@@ -8,9 +8,10 @@ import { PlanStore } from '../core/plan-store'
 import { CurrentProjectStore } from '../core/project-store'
 import { makeClip, makeCrossfade } from '../core/timeline-fixture'
 import { useTimelineStore } from '../core/timeline-store'
-import type { Project, StoredTimeline } from '../records'
+import type { Project, StoredTimeline, Track } from '../records'
 import { findMissingMedia, loadProjectIntoStores, loadTimeline } from './load-project'
 import { documentPorts, type ProjectMedia } from './ports'
+import { nextVersion } from './project-versions'
 import { assembleProjectDocument, pendingSaveOf, saveTimeline, takeOutsideEdits } from './save-timeline'
 
 const ports = { ...documentPorts }
@@ -66,7 +67,8 @@ beforeEach(() => {
       if (!files.has(id)) throw new Error(`Project not found: ${id}`)
       const patch = await change(stored(id))
       options?.assertCurrent?.()
-      store({ ...stored(id), ...patch })
+      const changed = { ...stored(id), ...patch }
+      store({ ...changed, ...nextVersion(changed) })
       return stored(id)
     },
     async copyProjectRecord(record: Project, name: string) {
@@ -350,6 +352,46 @@ describe('a project that another program writes while it is open', () => {
     expect(items(stored('Project (other changes)'))[0]).toEqual(['a', 'Theirs', 0])
   })
 
+  it('takes automatic names of tracks for no conflict, and numbers them afterwards', async () => {
+    const addTrack = (name: string, id: string) => (tracks: readonly Track[]) => [
+      ...tracks.map((each) => (each.id === 'V1' ? { ...each, name } : each)),
+      { ...track(id, -1), name: 'V2' } as Track,
+    ]
+    const { setTracks, tracks } = ItemsStore.getState()
+    setTracks(addTrack('V3', 'mine')(tracks))
+    editOutside((timeline) => ({ tracks: addTrack('V4', 'theirs')(timeline.tracks) }))
+    await saveTimeline('p', { skipThumbnail: true })
+    const names = stored().timeline!.tracks.map(({ id, name }) => [id, name])
+    expect(Object.fromEntries(names)).toEqual({ V1: 'V1', A1: 'A1', mine: 'V2', theirs: 'V3' })
+    expect([...files.keys()]).toEqual(['p'])
+  })
+
+  it('loses nothing to an older copy, which is kept, nor to what was made of one elsewhere', async () => {
+    const older = stored()
+    updateItem('a', { label: 'Mine' })
+    await saveTimeline('p', { skipThumbnail: true })
+    store(older)
+    expect(await takeOutsideEdits('p')).toBe(true)
+    expect(useTimelineStore.getState().isDirty).toBe(true)
+    await saveTimeline('p', { skipThumbnail: true })
+    expect(items()[0]).toEqual(['a', 'Mine', 0])
+    expect(items(stored('Project (other changes)'))[0]).toEqual(['a', 'a', 0])
+
+    const clockBehind = 5
+    store({ ...older, updatedAt: clockBehind, versions: ['elsewhere', ...older.versions!] })
+    addClip()
+    await takeOutsideEdits('p')
+    await saveTimeline('p', { skipThumbnail: true })
+    expect(items().map(([id, label]) => [id, label])).toEqual([
+      ['a', 'Mine'],
+      ['b', 'b'],
+      ['s', 's'],
+      ['outside', 'outside'],
+    ])
+    expect(ItemsStore.getState().itemById.get('outside')?.from).toBe(200)
+    expect(files.size).toBe(2)
+  })
+
   it('shows the edits at once while it has none of its own, also beneath an open composition', async () => {
     const scene = createCompoundClip('Scene', ['b']) as string
     CompositionNavigationStore.getState().enterComposition(scene)
@@ -364,6 +406,20 @@ describe('a project that another program writes while it is open', () => {
     expect(ItemsStore.getState().itemById.get('outside')?.from).toBe(200)
     expect(useTimelineStore.getState().isDirty).toBe(false)
     expect(files.get('p')).toBe(before)
+  })
+
+  it('keeps them when the next save was asked for before the first had found them', async () => {
+    updateItem('a', { label: 'Mine' })
+    addClip()
+    await Promise.all([saveTimeline('p'), saveTimeline('p')])
+    expect(items().map(([id]) => id)).toContain('outside')
+    expect(ItemsStore.getState().itemById.has('outside')).toBe(true)
+  })
+
+  it('counts as unsaved once its file can not be read any more', async () => {
+    documentPorts.getProject = () => Promise.reject(new Error('damaged'))
+    await expect(takeOutsideEdits('p')).rejects.toThrow('damaged')
+    expect(useTimelineStore.getState().isDirty).toBe(true)
   })
 
   it('stays as it is when it was saved while its file was being read', async () => {

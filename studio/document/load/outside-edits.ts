@@ -1,15 +1,16 @@
 import { prepareHistory, runHistoryCommand } from '../core/history'
 import { CurrentProjectStore } from '../core/project-store'
 import { useTimelineStore } from '../core/timeline-store'
-import type { Project, StoredTimeline, TimelineItem } from '../records'
+import { clearDefaultTrackNames, renumberDefaultTrackNames } from '../core/tracks'
+import type { Project, StoredTimeline, TimelineItem, Track } from '../records'
 import { isSameData } from '../values/same-data'
 import { replaceOpenContent } from './fill-stores'
-import { knownRecord } from './known-records'
 import { type MergedEdits, mergeEdits } from './merge-edits'
 import { CURRENT_SCHEMA_VERSION } from './migrations'
 import { loadProjectDocument } from './read-project'
 import { withoutAddresses } from './session-addresses'
 import { withItems } from './storage-form'
+import { changeTimelines } from './stored-timelines'
 
 /** What a save of the editor writes. */
 export interface SavedContent {
@@ -17,13 +18,23 @@ export interface SavedContent {
   metadata: Project['metadata']
 }
 
-/** The own content with what another program did to the project since this page read or wrote it. */
-export function mergeOutsideEdits(own: SavedContent, stored: Project): MergedEdits<SavedContent> {
-  const known = knownRecord(stored.id) ?? stored
+/** The own content with what another program made of `basis`. */
+export function mergeOutsideEdits(
+  own: SavedContent,
+  stored: Project,
+  basis: Project,
+): MergedEdits<SavedContent> {
   const mine = { ...stored, ...own, schemaVersion: CURRENT_SCHEMA_VERSION }
-  const { value, hasConflict } = mergeEdits(readContent(known), readContent(mine), readContent(stored))
-  const { timeline, metadata } = readContent({ ...mine, ...value })
+  const [before, ours, theirs] = [basis, mine, stored].map((record) =>
+    readContent(changeTracks(record, clearDefaultTrackNames)),
+  ) as [SavedContent, SavedContent, SavedContent]
+  const { value, hasConflict } = mergeEdits(before, ours, theirs)
+  const { timeline, metadata } = readContent(changeTracks({ ...mine, ...value }, renumberDefaultTrackNames))
   return { value: { timeline: { ...timeline, ...viewOf(own.timeline) }, metadata }, hasConflict }
+}
+
+function changeTracks(record: Project, change: (tracks: Track[]) => Track[]): Project {
+  return changeTimelines(record, ({ tracks }) => ({ tracks: change(tracks) }))
 }
 
 /**

@@ -18,7 +18,7 @@ interface DocumentPorts {
     change: (stored: Project) => Promise<Partial<Project>>,
     options?: { assertCurrent?(): void },
   ): Promise<Project>
-  /** Writes a project whose file is gone. */
+  /** Writes a project whose file is gone or damaged. */
   restoreProject(project: Project, options?: { assertCurrent?(): void }): Promise<Project>
   /** Makes another project of a record, with all that belongs to it. */
   copyProjectRecord(record: Project, name: string): Promise<Project>

@@ -2,7 +2,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { createLogger, type TimedEvent } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
 import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
+import { type TextKey, translate } from '@/base/translate'
 import { allCompositions } from '../compositions/compositions'
 import { AssetOrganizationStore, EMPTY_ORGANIZATION } from '../core/asset-organization-store'
 import { CompositionNavigationStore, resolveTimeline, TopLevelSequencesStore } from '../core/navigation-store'
@@ -12,11 +12,19 @@ import { CurrentProjectStore, requireProject } from '../core/project-store'
 import { ShadersStore } from '../core/shaders-store'
 import { useTimelineStore } from '../core/timeline-store'
 import type { Project, ProjectDocument } from '../records'
-import { hasOutsideEdits, knownRecord, patchStoredProject, rememberRecord } from './known-records'
+import {
+  basisOfOutsideEdits,
+  hasOutsideEdits,
+  isSameFilm,
+  knownRecord,
+  patchStoredProject,
+  rememberRecord,
+} from './known-records'
 import { getLoadedProjectId } from './loaded-project'
 import { CURRENT_SCHEMA_VERSION } from './migrations'
 import { mergeOutsideEdits, readContent, type SavedContent, showOutsideEdits } from './outside-edits'
 import { documentPorts } from './ports'
+import { joinVersions, nextVersion } from './project-versions'
 import { assertProjectNotNewer } from './read-project'
 import { serializeTimeline } from './storage-form'
 
@@ -27,8 +35,8 @@ interface SaveOptions {
   assertAdmission?(): void
   /** Called by the project store right before it writes. */
   assertCommit?(): void
-  /** Makes the project anew when its file is gone. */
-  restoreMissing?: boolean
+  /** Makes the project anew when its file is gone or damaged. */
+  restoreLost?: boolean
 }
 
 interface SaveRequest extends SaveOptions {
@@ -36,6 +44,8 @@ interface SaveRequest extends SaveOptions {
   project: Project
   document: ProjectDocument
   revision: number
+  /** What the document was made from. */
+  known: Project | undefined
 }
 
 /** px, the longer side. */
@@ -49,8 +59,8 @@ let lastSave: Promise<void> = Promise.resolve()
 const pendingSaves = new Map<string, Promise<void>>()
 /** Of the latest save; an earlier one is of no use any more. */
 let cover = new AbortController()
-/** Of other programs, which lie in a project of their own by now. */
-const keptVersions = new Set<Project>()
+/** Of another program, which lies in a project of its own by now. */
+let keptVersion: Project | undefined
 
 /** Saves the open timeline; its cover follows. After a failure the document stays dirty. */
 export async function saveTimeline(projectId: string, options: SaveOptions = {}): Promise<void> {
@@ -59,36 +69,51 @@ export async function saveTimeline(projectId: string, options: SaveOptions = {})
 
 /**
  * Writes the document of a project that is or was open. What another program did to the project meanwhile stays, and
- * comes into the editor; where both changed the same, the other version is kept as a project of its own.
+ * comes into the editor; where both changed the same, the other version is kept as a project of its own. So is an older
+ * copy that took the place of the file.
  */
 export async function writeDocument(
   project: Project,
   document: ProjectDocument,
-  { assertAdmission, assertCommit, restoreMissing }: SaveOptions = {},
+  { assertAdmission, assertCommit, restoreLost }: SaveOptions = {},
 ): Promise<Project> {
   const own: SavedContent = { timeline: serializeTimeline(document), metadata: project.metadata }
   let saved = own
+  let outside: Project | undefined
   const merge = async (stored: Project): Promise<SavedContent> => {
+    outside = undefined
     if (!hasOutsideEdits(stored)) return own
-    const { value, hasConflict } = mergeOutsideEdits(own, stored)
-    if (hasConflict) await keepOtherVersion(stored)
+    const basis = basisOfOutsideEdits(stored)
+    if (!basis) {
+      await keepOtherVersion(stored, ['project.olderCopy', 'project.olderCopyKept'])
+      return own
+    }
+    outside = stored
+    const { value, hasConflict } = mergeOutsideEdits(own, stored, basis)
+    if (hasConflict) await keepOtherVersion(stored, ['project.changedTwice', 'project.otherVersionKept'])
     return value
   }
   const change = async (stored: Project): Promise<Partial<Project>> => {
     assertProjectNotNewer(stored)
     saved = await merge(stored)
     assertAdmission?.()
-    return { ...saved, schemaVersion: CURRENT_SCHEMA_VERSION }
+    const versions = joinVersions(stored, knownRecord(stored.id) ?? stored)
+    return { ...saved, versions, schemaVersion: CURRENT_SCHEMA_VERSION }
   }
   const options = { assertCurrent: assertCommit }
-  const written = restoreMissing
+  const written = restoreLost
     ? await documentPorts.restoreProject(
-        { ...project, ...own, schemaVersion: CURRENT_SCHEMA_VERSION },
+        {
+          ...project,
+          ...own,
+          ...nextVersion(knownRecord(project.id) ?? project),
+          schemaVersion: CURRENT_SCHEMA_VERSION,
+        },
         options,
       )
     : await documentPorts.updateProject(project.id, change, options)
+  if (outside) rememberRecord(outside) // its writer goes on from there
   rememberRecord(written)
-  keptVersions.clear()
   if (saved !== own && isLoaded(project.id)) {
     showOutsideEdits(own, currentContent(), saved)
     void documentPorts.reloadMedia()
@@ -98,7 +123,7 @@ export async function writeDocument(
 
 /**
  * Takes over what another program did to the open project while it has no changes of its own; the next save does it
- * otherwise. Answers whether there was anything.
+ * otherwise, and where the other one began with an earlier version. Answers whether there was anything.
  */
 export async function takeOutsideEdits(projectId: string): Promise<boolean> {
   const isFree = () =>
@@ -106,11 +131,20 @@ export async function takeOutsideEdits(projectId: string): Promise<boolean> {
   if (!isFree()) return false
   const scope = documentPorts.currentWorkspaceScope()
   const known = knownRecord(projectId)
-  const stored = await documentPorts.getProject(projectId)
+  const stored = await documentPorts.getProject(projectId).catch((error) => {
+    scope.assertCurrent()
+    // The work is nowhere but here then, and whoever leaves has to hear of it.
+    if (isFree()) useTimelineStore.getState().markDirty()
+    throw error
+  })
   scope.assertCurrent()
   // A save may have come and gone meanwhile: what was read is then older than the editor.
   if (!stored || !isFree() || knownRecord(projectId) !== known || !hasOutsideEdits(stored)) return false
   assertProjectNotNewer(stored)
+  if (basisOfOutsideEdits(stored) !== known) {
+    useTimelineStore.getState().markDirty()
+    return true
+  }
   const own = currentContent()
   showOutsideEdits(own, own, readContent(stored))
   rememberRecord(stored)
@@ -176,6 +210,7 @@ function prepareTimelineSave(projectId: string, options: SaveOptions): SaveReque
     project,
     document: assembleProjectDocument(),
     revision,
+    known: knownRecord(projectId),
   }
 }
 
@@ -192,7 +227,10 @@ function queueTimelineSave(request: SaveRequest): Promise<void> {
   return save
 }
 
-async function saveRequest(request: SaveRequest): Promise<void> {
+async function saveRequest(prepared: SaveRequest): Promise<void> {
+  // The save before may have brought in edits of others, which this document lacks.
+  const isOutdated = prepared.known !== knownRecord(prepared.project.id) && isLoaded(prepared.project.id)
+  const request = isOutdated ? prepareTimelineSave(prepared.project.id, prepared) : prepared
   const { scope, project, document } = request
   const { items, tracks, transitions, keyframes } = document.rootTimeline
   const { fps, width, height } = project.metadata
@@ -252,17 +290,19 @@ async function renewCover(request: SaveRequest, written: Project, event: TimedEv
   }
 }
 
-async function keepOtherVersion(stored: Project): Promise<void> {
-  if (keptVersions.has(stored)) return
+/** Once, however often it comes or the save has to begin again. */
+async function keepOtherVersion(
+  stored: Project,
+  [reason, outcome]: readonly [TextKey, TextKey],
+): Promise<void> {
+  if (keptVersion?.id === stored.id && isSameFilm(keptVersion, stored)) return
   const name = translate('project.otherVersion', {
     name: stored.name,
   })
   await documentPorts.copyProjectRecord(stored, name)
-  keptVersions.add(stored)
-  notices.warning(translate('project.changedTwice'), {
-    description: translate('project.otherVersionKept', {
-      name,
-    }),
+  keptVersion = stored
+  notices.warning(translate(reason), {
+    description: translate(outcome, { name }),
   })
 }
 

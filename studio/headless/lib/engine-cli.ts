@@ -401,9 +401,13 @@ export function engineFailure(result: unknown): CliError | undefined {
   return new CliError(isFailureCode(code) ? code : 'script_failed', message, { issues })
 }
 
+/** Here only what is handed to the page can be that deep. */
+const TOO_DEEP = 'The project is nested too deeply to be read. Take an earlier copy of its file.'
+
 /** What was thrown inside the page, without what the automation library puts around it. */
 export function engineMessage(error: unknown): string {
   const text = error instanceof Error ? error.message : String(error)
+  if (error instanceof RangeError && text.includes('call stack')) return TOO_DEEP
   return text
     .replace(/^page\.evaluate: (?:\w*Error: )?/, '')
     .replace(/\r?\n\s+at .*$/s, '')

@@ -17,12 +17,15 @@ it('takes over the lock of a dead process, but never while somebody else does', 
   expect([existsSync(lock), existsSync(`${lock}.stale`)]).toEqual([false, false])
 })
 
-it('takes over a lock that is too old, and its holder then leaves the new one alone', () => {
+it('takes over a lock that is too old or from the future, and its holder then leaves the new one alone', () => {
   const lock = join(makeFolder(), 'list.lock')
   writeFileSync(lock, String(process.ppid))
   expect(takeLockFile(lock, 60_000)).toBe(false)
-  utimesSync(lock, new Date(), new Date(Date.now() - 61_000))
-  expect(takeLockFile(lock, 60_000)).toBe(true)
+  for (const age of [61_000, -24 * 3_600_000]) {
+    writeFileSync(lock, String(process.ppid))
+    utimesSync(lock, new Date(), new Date(Date.now() - age))
+    expect(takeLockFile(lock, 60_000)).toBe(true)
+  }
   writeFileSync(lock, String(process.ppid))
   releaseLockFile(lock)
   expect(existsSync(lock)).toBe(true)

@@ -57,7 +57,7 @@ function createLock(lock: string): boolean {
 function isStale(lock: string, staleMs: number): boolean {
   const since = statSync(lock, { throwIfNoEntry: false })?.mtimeMs
   if (since === undefined) return true
-  const age = Date.now() - since
+  const age = Math.abs(Date.now() - since) // the clock may have been set back
   const holder = holderOf(lock)
   if (age > staleMs || holder === undefined) return age > Math.min(staleMs, NAMELESS_MS)
   return isLeftBehind(lock, holder)

@@ -67,6 +67,7 @@ const lifecycleProjectSchema = z.strictObject({
   description,
   createdAt: timeStamp,
   updatedAt: timeStamp,
+  versions: z.array(z.string()).optional(),
   duration: z.number().min(0),
   schemaVersion: z.int().min(1).optional(),
   thumbnail: z.string().optional(),

@@ -11,7 +11,9 @@ import type {
   Track,
   Transition,
 } from '@/document/records'
+import { fileNameId } from '@/document/values/field-readers'
 import { itemsShownBetween } from '@/media/export/export-composition'
+import { CliError } from './cli-error'
 
 /** Frames of the main timeline, the end exclusive; what is left out has no limit. */
 export interface FrameRange {
@@ -84,7 +86,11 @@ function mediaOfTimeline(timeline: StoredLists): string[] {
     ...timeline.items.flatMap((item) => {
       const mediaId = shownMedium(item)
       const clipMedia = mediaId ? [mediaId, ...(keyedMedia.get(item.id) ?? [])] : []
-      return [...clipMedia, ...furtherMedia(item)]
+      const ids = [...clipMedia, ...furtherMedia(item)]
+      const unknown = ids.find((id) => !fileNameId(id))
+      if (unknown === undefined) return ids
+      const message = `The layer "${item.label || item.id}" names ${JSON.stringify(unknown)} as its medium, which is no id of one.`
+      throw new CliError('invalid_input', message)
     }),
     ...(environment?.kind === 'asset' ? [environment.mediaId] : []),
   ]

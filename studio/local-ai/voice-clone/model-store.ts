@@ -1,10 +1,7 @@
 import { lookUp } from '@/base/known-entries'
-import {
-  findFolder,
-  makeFolder,
-  nullWhenMissing,
-  removeUnfinishedFile,
-} from '@/storage/workspace/workspace-files'
+import { nullWhenMissing } from '@/storage/workspace/missing-files'
+import { removeUnfinishedFile } from '@/storage/workspace/replace-file'
+import { findFolder, makeFolder } from '@/storage/workspace/workspace-files'
 import {
   MODEL_HUB_ORIGIN,
   modelFileAddress,

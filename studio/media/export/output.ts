@@ -4,13 +4,13 @@ import { createLogger } from '@/base/logger'
 import type { StorageScope } from '@/storage/records'
 import { storageClosedError } from '@/storage/session'
 import { cleanFileName } from '@/storage/workspace/paths'
+import { removeUnfinishedFile } from '@/storage/workspace/replace-file'
 import {
   currentWorkspaceScope,
   jobScope,
   openScopedFolder,
   scopedWritableStream,
 } from '@/storage/workspace/storage-scope'
-import { removeUnfinishedFile } from '@/storage/workspace/workspace-files'
 import type { RenderResult, TemporaryOutput } from '../records'
 
 const OUTPUT_FOLDER = 'export-output'

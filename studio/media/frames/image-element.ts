@@ -1,11 +1,13 @@
 import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
+import { assertDrawable } from '@/storage/intake/svg-uses'
 
 /** The side of the largest texture. */
 const MAX_SIDE = 8192
 
 /** Sharp up to this size. It grows by whole multiples, so that it keeps its proportions. */
 export async function drawVectorPicture(src: string, box: Size): Promise<ImageBitmap> {
+  assertDrawable(await (await fetch(src)).text())
   const picture = await loadImageElement(src)
   const { width, height } = imageElementSize(picture)
   const wanted = Math.ceil(Math.min(box.width / width, box.height / height))

@@ -9,6 +9,7 @@ import {
   type InputVideoTrack,
   type Source,
 } from 'mediabunny'
+import { ReaderError } from '@/assets/records'
 import type { Size } from '@/base/geometry'
 import { firstOf, hasFour, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
@@ -35,7 +36,7 @@ const UNREADABLE = 'This file is damaged, or not of the kind that its name says.
 
 /** What the person is told. */
 export function readingProblem(error: unknown): string {
-  return error instanceof UnreadableMediaError ? error.message : UNREADABLE
+  return error instanceof UnreadableMediaError || error instanceof ReaderError ? error.message : UNREADABLE
 }
 
 export async function withMediaInput<T>(file: Blob | Source, read: (input: Input) => Promise<T>): Promise<T> {

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { assertDrawable } from '@/storage/intake/svg-uses'
 import { fileTypeOf } from '@/storage/library/import-file'
 import { fitThumbnailSize, THUMBNAIL_QUALITY, THUMBNAIL_SIDE } from '@/storage/library/thumbnail-size'
 import type { ProbedMedia } from '@/storage/ports'
@@ -84,6 +85,7 @@ export async function generateThumbnail(
   const { mimeType } = fileTypeOf(file)
   if (mimeType.startsWith('video/')) return makeVideoThumbnail(file, { maxSize, quality, atSeconds })
   if (mimeType.startsWith('audio/')) return makeSoundCard(file.name, { maxSize, quality })
+  if (mimeType === 'image/svg+xml') assertDrawable(await file.text())
   // An SVG is known by its type alone.
   const url = URL.createObjectURL(file.slice(0, file.size, mimeType))
   try {

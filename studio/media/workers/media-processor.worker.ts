@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
+import { assertDrawable } from '@/storage/intake/svg-uses'
 import type { ProbedMedia } from '@/storage/ports'
 import { decodeStill, readStillHdrColor } from '../frames/decode-still'
 import {
@@ -44,7 +45,9 @@ async function processFile(request: MediaProcessorRequest): Promise<ProcessedMed
     return withThumbnail(request, await probeSound(file, file.size), () => makeSoundCard(name, options))
   }
   if (mimeType === 'image/svg+xml') {
-    return { metadata: { type: 'image', codec: 'svg', ...readSvgSize(await file.text()) } }
+    const svg = await file.text()
+    assertDrawable(svg)
+    return { metadata: { type: 'image', codec: 'svg', ...readSvgSize(svg) } }
   }
   if (mimeType.startsWith('image/')) {
     const picture = await decodeStill(file)

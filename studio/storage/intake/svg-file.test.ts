@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { linkedFilesOf, repairSvg } from './svg-file'
+import { assertDrawable } from './svg-uses'
 
 const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0))
 
@@ -36,3 +37,28 @@ it('names the files that a drawing takes pictures from, once', () => {
     'parts.svg',
   ])
 })
+
+it.each<[kind: string, part: (level: number, name: string) => string, last: string]>([
+  [
+    'use',
+    (level, name) => `<g id="${name}">${'<use href="#p'.concat(`${level}"/>`).repeat(10)}</g>`,
+    '<use href="#p9"/>',
+  ],
+  [
+    'mask',
+    (level, name) =>
+      `<mask id="${name}">${`<rect width="9" style="mask: url('#p${level}')"/>`.repeat(10)}</mask>`,
+    '<rect mask="url(#p9)"/>',
+  ],
+])(
+  'refuses a small drawing whose %s elements multiply, and none that repeats as people do',
+  (_, part, last) => {
+    const parts = Array.from({ length: 9 }, (_, level) => part(level, `p${level + 1}`)).join('')
+    expect(() => assertDrawable(`<svg><rect id="p0"/>${parts}${last}</svg>`)).toThrow(
+      'repeats its parts too often',
+    )
+    expect(() => assertDrawable(`<svg><rect id="p0"/>${part(0, 'p1')}${last}</svg>`)).not.toThrow()
+    const map = `<svg><g id="tree">${'<path/>'.repeat(20)}</g>${'<use href="#tree"/>'.repeat(1000)}</svg>`
+    expect(() => assertDrawable(map)).not.toThrow()
+  },
+)

@@ -11,9 +11,8 @@ export interface XmlElement {
 }
 
 const MAX_LENGTH = 16 * 1024 * 1024
-const MAX_ELEMENTS = 50_000
-const MAX_ATTRIBUTES = 200_000
-const DEEPEST = 200
+const USUAL_LIMITS = { elements: 50_000, depth: 200 }
+const ATTRIBUTES_AN_ELEMENT = 4
 
 const NAME = /[^\s"'<>/=]+/y
 const SPACE = /\s*/y
@@ -28,13 +27,17 @@ const MAX_ENTITY_TEXT = 1024 * 1024
  * The root element; null where there is none. Nothing is fetched, and entities that the document defines itself add
  * no more than so much text, as a few of them could make a small file grow without end.
  */
-export function parseXmlDocument(document: string, ownPrefix: string): XmlElement | null {
+export function parseXmlDocument(
+  document: string,
+  ownPrefix: string,
+  limits: { elements: number; depth: number } = USUAL_LIMITS,
+): XmlElement | null {
   if (document.length > MAX_LENGTH) throwReaderError('too_large', 'This file is too large to read.')
   let root: XmlElement | null = null
   let open: XmlElement | null = null
   let depth = 0
   let elements = 0
-  let attributesLeft = MAX_ATTRIBUTES
+  let attributesLeft = limits.elements * ATTRIBUTES_AN_ELEMENT
   let text = document
   let at = 0
   const entities = new Map(ENTITIES)
@@ -109,12 +112,14 @@ export function parseXmlDocument(document: string, ownPrefix: string): XmlElemen
       const isEmpty = text[at] === '/'
       skipPast('>')
       if (!name || (root && !open)) continue
-      if (++elements > MAX_ELEMENTS) throwReaderError('too_many', 'This file has too many elements to read.')
+      if (++elements > limits.elements)
+        throwReaderError('too_many', 'This file has too many elements to read.')
       const element: XmlElement = { name, attributes, children: [], text: '', parent: open }
       open?.children.push(element)
       root ??= element
       if (isEmpty) continue
-      if (++depth > DEEPEST) throwReaderError('too_many', 'The elements of this file are nested too deeply.')
+      if (++depth > limits.depth)
+        throwReaderError('too_many', 'The elements of this file are nested too deeply.')
       open = element
     }
   }

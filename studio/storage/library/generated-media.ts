@@ -1,6 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
+import { assertDrawable } from '../intake/svg-uses'
 import { libraryPorts, type ProbedMedia } from '../ports'
 import type { MediaMetadata } from '../records'
 import { computeContentHash, fileTypeOf } from './import-file'
@@ -152,6 +153,7 @@ async function readImageSize(file: Blob): Promise<Size> {
 
 /** Also of an SVG. */
 async function readImageSizeFromElement(file: Blob): Promise<Size> {
+  assertDrawable(await file.text())
   const picture = new Image()
   picture.src = URL.createObjectURL(file)
   try {

@@ -21,7 +21,8 @@ import {
   saveProjectCover,
   updateProject,
 } from '../workspace/projects'
-import { replaceFile, writeWorkspaceFile } from '../workspace/workspace-files'
+import { replaceFile } from '../workspace/replace-file'
+import { writeWorkspaceFile } from '../workspace/workspace-files'
 import { computeContentHash } from './import-file'
 import { importHandle } from './import-media'
 import { getMediaFile } from './media-files'
@@ -334,7 +335,8 @@ async function restoreMedia(
     const data = await readMedium(packed)
     const name = freeFileName(cleanFileName(packed.fileName), names)
     names.add(name)
-    await replaceFile(folder, folder, name, data, () => guard.assertCurrent())
+    const assertCurrent = () => guard.assertCurrent()
+    await replaceFile({ root: folder, folder, fileName: name, assertCurrent }, data)
     const handle = await folder.getFileHandle(name)
     const { id, isDuplicate } = await importHandle(handle, projectId, { guard, batch })
     const { attribution, tags, alphaInterpretation, alphaMatteColor } = packed

@@ -4,13 +4,13 @@ import { assertAccountCurrent, openWorkspace } from '../session'
 import { followOtherTabs } from '../session-switch'
 import { permissionOf, requestPermission } from './handle-permission'
 import { getHandle, listWorkspaceHandles, type WorkspaceHandleRecord } from './handle-registry'
+import { isMissing } from './missing-files'
 import { hasNativeStorage } from './native-storage'
 import {
   initializePersonalWorkspace,
   readPersonalWorkspaceMarker,
   type WorkspaceLocation,
 } from './personal-workspace'
-import { isMissing } from './workspace-files'
 
 /** `none`: the desktop app needs a folder. `missing`: the picked one is gone or no longer this account's. */
 export type WorkspaceStart =

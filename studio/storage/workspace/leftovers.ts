@@ -1,6 +1,7 @@
+import { nullWhenMissing } from './missing-files'
 import { fileFactsOf } from './native-storage'
 import { isTemporaryFileName, MEDIA_FOLDER, mediaPath, SCRATCH_FOLDER, UNFINISHED_MARK } from './paths'
-import { findFolder, nullWhenMissing, readWorkspaceFile, removeEntry } from './workspace-files'
+import { findFolder, readWorkspaceFile, removeEntry } from './workspace-files'
 
 export interface LeftoverFolders {
   root: FileSystemDirectoryHandle

@@ -4,13 +4,15 @@ import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { mapWithConcurrency } from './map-with-concurrency'
 import { PROJECTS_FOLDER, projectPath } from './paths'
 import { readProjectRecord } from './project-records'
+import { isOutdated } from './replace-file'
 import {
   CorruptJsonError,
+  findFacts,
   listWorkspaceEntries,
   readJson,
   readWorkspaceFile,
   withWorkspaceLock,
-  writeJsonAtomic,
+  writeWorkspaceFile,
 } from './workspace-files'
 
 export interface MediaLink {
@@ -98,12 +100,20 @@ async function changeMediaLinks(
 ): Promise<void> {
   const root = currentWorkspaceRoot()
   const scope = workspaceFileScope(root, guard)
-  const update = async () => {
+  const path = projectPath(projectId, 'media-links.json')
+  const update = async (): Promise<void> => {
+    // Taken before the list is read, so that a write of a command in between shows.
+    const basis = await findFacts(root, path)
     const links = await readMediaLinks(projectId, root)
     const next = change(links)
     if (next === links) return
-    const record = { version: '1.0', mediaIds: next }
-    await writeJsonAtomic(root, projectPath(projectId, 'media-links.json'), record, scope)
+    const text = JSON.stringify({ version: '1.0', mediaIds: next }, null, 2)
+    try {
+      await writeWorkspaceFile(root, path, new Blob([text]), scope, basis?.version ?? null)
+    } catch (error) {
+      if (!isOutdated(error)) throw error
+      await update()
+    }
   }
   await withWorkspaceLock(`media-links:${projectId}`, update, scope)
 }

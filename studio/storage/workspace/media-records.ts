@@ -8,6 +8,7 @@ import { deleteHandleRecord, getHandle } from './handle-registry'
 import { mapWithConcurrency } from './map-with-concurrency'
 import { storeMediaHandle } from './media-handles'
 import { addMediaLinks, readMediaLinks, removeMediaLinks } from './media-links'
+import { isMissing } from './missing-files'
 import { isMediaSourceName, MEDIA_FOLDER, mediaPath, UNFINISHED_MARK } from './paths'
 import { readProjectRecord } from './project-records'
 import { findMediaSource } from './stored-media'
@@ -16,7 +17,6 @@ import { walkFolders } from './walk-folders'
 import {
   CorruptJsonError,
   findFolder,
-  isMissing,
   listWorkspaceEntries,
   readJson,
   readWorkspaceFile,

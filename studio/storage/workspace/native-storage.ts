@@ -54,9 +54,13 @@ export async function connectStorageSession(account: Account): Promise<StorageCo
   return connection.opened
 }
 
-/** Size and time without reading any of the file. */
-export function fileFactsOf(handle: FileSystemFileHandle): Promise<{ size: number; lastModified: number }> {
-  return handle instanceof NativeStorageFileHandle ? handle.address() : handle.getFile()
+export type FileFacts = Pick<NativeFileAddress, 'size' | 'lastModified' | 'version'>
+
+/** Without reading any of the file. */
+export async function fileFactsOf(handle: FileSystemFileHandle): Promise<FileFacts> {
+  if (handle instanceof NativeStorageFileHandle) return handle.address()
+  const { size, lastModified } = await handle.getFile()
+  return { size, lastModified, version: `${size} ${lastModified}` }
 }
 
 /** The host's entry behind a handle; nothing for a handle of the browser's own kind. */
@@ -105,6 +109,29 @@ export class NativeStorageHandle<Kind extends NativeEntry['kind'] = NativeEntry[
       entry,
       mode,
     })) as PermissionState
+  }
+
+  /**
+   * This handle goes on standing for the file. With a `basis` the target has to be still that version of it, or still
+   * missing.
+   */
+  async move(parent: FileSystemDirectoryHandle, name: string, basis?: string | null): Promise<void> {
+    const target = nativeEntryOf(parent)
+    if (!target) throw new DOMException('Move must stay inside native storage', 'NotAllowedError')
+    const { entry } = this
+    const moved = await nativeStorageRequest({
+      op: 'move',
+      session: entry.session,
+      entry,
+      parent: target,
+      name,
+      basis,
+    })
+    handleByKey.delete(keyOf(entry))
+    this.entry = moved as NativeEntry
+    const handle = this as unknown as FileSystemDirectoryHandle | FileSystemFileHandle
+    entryByHandle.set(handle, this.entry)
+    rememberHandle(handle, this.entry)
   }
 
   /** The host never prompts. */
@@ -252,24 +279,6 @@ export class NativeStorageFileHandle extends NativeStorageHandle<'file'> impleme
 
   async createSyncAccessHandle(): Promise<never> {
     throw new DOMException('Sync handles belong to the scoped OPFS worker backend.', 'NotSupportedError')
-  }
-
-  /** This handle goes on standing for the file. */
-  async move(parent: FileSystemDirectoryHandle, name: string): Promise<void> {
-    const target = nativeEntryOf(parent)
-    if (!target) throw new DOMException('Move must stay inside native storage', 'NotAllowedError')
-    const { entry } = this
-    const moved = await nativeStorageRequest({
-      op: 'move',
-      session: entry.session,
-      entry,
-      parent: target,
-      name,
-    })
-    handleByKey.delete(keyOf(entry))
-    this.entry = moved as NativeEntry
-    entryByHandle.set(this, this.entry)
-    rememberHandle(this, this.entry)
   }
 }
 

@@ -3,8 +3,8 @@ import type { DecodedPreviewAudioRecord } from '../records'
 import { currentWorkspaceRoot } from '../session'
 import { parseBinId, readBytes } from './binary-records'
 import { mediaPath } from './paths'
+import type { FileContent } from './replace-file'
 import {
-  type FileContent,
   readJson,
   readWorkspaceFile,
   removeEntry,
@@ -65,8 +65,9 @@ export const previewAudioFile = {
   async exists(mediaId: string): Promise<boolean> {
     return (await readWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId))) !== null
   },
-  write: (mediaId: string, sound: FileContent): Promise<void> =>
-    writeWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId), sound),
+  async write(mediaId: string, sound: FileContent): Promise<void> {
+    await writeWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId), sound)
+  },
   remove: (mediaId: string): Promise<void> => removeEntry(currentWorkspaceRoot(), conformedPath(mediaId)),
 }
 

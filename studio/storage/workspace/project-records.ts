@@ -1,32 +1,22 @@
 import { runInSlices } from '@quobrix/agent-core/event-loop'
+import { isRecord } from '@quobrix/agent-core/plain-data'
 import { loadStoredProject, projectStorageForm } from '@/document/load/storage-form'
 import type { CaptionCue, Project, TimelineItem } from '@/document/records'
 import type { WorkspaceFileScope } from '../records'
-import { fileFactsOf } from './native-storage'
+import type { FileFacts } from './native-storage'
 import { projectPath } from './paths'
-import { findWorkspaceFile, nullWhenMissing, readJson, writeWorkspaceFile } from './workspace-files'
+import type { FileVersion } from './replace-file'
+import { CorruptJsonError, findFacts, readJson, writeWorkspaceFile } from './workspace-files'
 
 const ITEMS_A_PIECE = 200
 
 /** A list keeps its text as long as it lives: an autosave writes the same ones again and again. */
 const textByCues = new WeakMap<readonly CaptionCue[], string>()
 
-/** Another program wrote the project while a change of it was on its way. */
-export class OutdatedRecordError extends Error {
-  override name = 'OutdatedRecordError'
-}
-
-interface FileFacts {
-  size: number
-  lastModified: number
-}
-
-interface KnownRecord extends FileFacts {
-  project: WeakRef<Project>
-}
-
 /** By folder and project; kept as long as somebody holds the record. */
-const knownRecords = new WeakMap<FileSystemDirectoryHandle, Map<string, KnownRecord>>()
+const knownRecords = new WeakMap<FileSystemDirectoryHandle, Map<string, WeakRef<Project>>>()
+/** Of the file that holds the record. */
+const versionByRecord = new WeakMap<Project, FileVersion>()
 
 /**
  * The project with its cue lists put back; null when there is none. The very record that was read or written last
@@ -37,27 +27,33 @@ export async function readProjectRecord(
   projectId: string,
 ): Promise<Project | null> {
   // Taken before the file is read, so that a write in between shows the next time.
-  const facts = await findFacts(root, projectId)
+  const facts = await findProjectFile(root, projectId)
   if (!facts) return null
-  const known = knownRecords.get(root)?.get(projectId)
-  const same = known && isFileOf(known, facts) ? known.project.deref() : undefined
-  if (same) return same
-  const record = (await readJson(root, projectPath(projectId, 'project.json'))) as Project | null
+  const known = knownRecords.get(root)?.get(projectId)?.deref()
+  if (known && versionByRecord.get(known) === facts.version) return known
+  const path = projectPath(projectId, 'project.json')
+  const record = await readJson(root, path)
   if (!record) return null
-  const project = loadStoredProject({ ...record, id: projectId })
-  rememberRecord(root, project, facts)
+  if (!isRecord(record) || !isRecord(record.metadata)) throw new CorruptJsonError(path, 'It is no project.')
+  const project = loadStoredProject({ ...(record as unknown as Project), id: projectId })
+  rememberRecord(root, project, facts.version)
   return project
+}
+
+/** The one that the record was read from or written to. */
+export function versionOfRecord(record: Project): FileVersion | undefined {
+  return versionByRecord.get(record)
 }
 
 /**
  * Answers the project as a reader will find it. A record that could not be opened again is refused, and the file
- * stays as it was. So it does when it is not that of `basis` any more, the record that the project was made from.
+ * stays as it was. So it does when it is not the version of `basis` any more.
  */
 export async function writeProjectRecord(
   root: FileSystemDirectoryHandle,
   project: Project,
-  scope?: WorkspaceFileScope,
-  basis?: Project,
+  scope: WorkspaceFileScope,
+  basis: FileVersion | undefined,
 ): Promise<Project> {
   const record = compactProjectForSave(project)
   // The page of projects only reads, and loads faster without the schemas.
@@ -70,35 +66,23 @@ export async function writeProjectRecord(
   }
   const path = projectPath(project.id, 'project.json')
   const content = new Blob(await runInSlices(textOfRecord(record)))
-  await writeWorkspaceFile(root, path, content, scope, async () => {
-    if (!basis) return
-    const facts = await findFacts(root, project.id)
-    // Somebody may have read a newer file meanwhile: then that one is known.
-    const known = knownRecords.get(root)?.get(project.id)
-    if (!facts || known?.project.deref() !== basis || !isFileOf(known, facts)) throw new OutdatedRecordError()
-  })
+  const version = await writeWorkspaceFile(root, path, content, scope, basis)
   const written = loadStoredProject(record)
-  const facts = await findFacts(root, project.id).catch(() => null)
-  if (facts?.size === content.size) rememberRecord(root, written, facts)
+  rememberRecord(root, written, version)
   return written
 }
 
-async function findFacts(root: FileSystemDirectoryHandle, projectId: string): Promise<FileFacts | null> {
-  const handle = await findWorkspaceFile(root, projectPath(projectId, 'project.json'))
-  return handle && nullWhenMissing(fileFactsOf(handle))
-}
-
-function isFileOf({ size, lastModified }: KnownRecord, facts: FileFacts): boolean {
-  return size === facts.size && lastModified === facts.lastModified
-}
-
-function rememberRecord(
+export function findProjectFile(
   root: FileSystemDirectoryHandle,
-  project: Project,
-  { size, lastModified }: FileFacts,
-): void {
-  const records = knownRecords.get(root) ?? new Map<string, KnownRecord>()
-  knownRecords.set(root, records.set(project.id, { project: new WeakRef(project), size, lastModified }))
+  projectId: string,
+): Promise<FileFacts | null> {
+  return findFacts(root, projectPath(projectId, 'project.json'))
+}
+
+function rememberRecord(root: FileSystemDirectoryHandle, project: Project, version: FileVersion): void {
+  const records = knownRecords.get(root) ?? new Map<string, WeakRef<Project>>()
+  knownRecords.set(root, records.set(project.id, new WeakRef(project)))
+  versionByRecord.set(project, version)
 }
 
 /** The storage form, with equal cue lists of caption items written once. */

@@ -21,11 +21,17 @@ import {
   getAllProjects,
   getProject,
   readProjectThumbnail,
-  restoreMissingProject,
+  restoreLostProject,
   saveProjectCover,
   updateProject,
 } from './projects'
-import { listWorkspaceEntries, readJson, readWorkspaceFile, writeWorkspaceFile } from './workspace-files'
+import {
+  listWorkspaceEntries,
+  readDirectoryFiles,
+  readJson,
+  readWorkspaceFile,
+  writeWorkspaceFile,
+} from './workspace-files'
 
 const CANVAS = { width: 1920, height: 1080, fps: 30 }
 
@@ -109,8 +115,7 @@ it('reads a project anew only when its file has changed, and starts again when t
 
 it('refuses ids and paths that lead out of their folder, and leaves everything as it was', async () => {
   await create('film')
-  const outside = await writeWorkspaceFile(workspace.root, ['outside.json'], new Blob(['{"kept":true}']))
-  expect(outside).toBeUndefined()
+  await writeWorkspaceFile(workspace.root, ['outside.json'], new Blob(['{"kept":true}']))
   for (const id of ['..', '../..', 'film/../..', '', 'a\\b', 'c:']) {
     await expect(getProject(id)).rejects.toThrow('Invalid OPFS path')
     await expect(updateProject(id, { name: 'x' })).rejects.toThrow('Invalid OPFS path')
@@ -242,8 +247,25 @@ it('keeps the media of a project whose file lost its content, which the open pro
   await writeWorkspaceFile(workspace.root, ['projects', 'emptied', 'project.json'], new Blob([]))
   await deleteProject('film', { permanent: true, deleteLocalFiles: true })
   expect(await listWorkspaceEntries(workspace.root, ['media'])).toHaveLength(1)
-  expect(await restoreMissingProject(open)).toMatchObject({ name: 'emptied' })
+  expect(await restoreLostProject(open)).toMatchObject({ name: 'emptied' })
   expect(await getProject('emptied')).toMatchObject({ name: 'emptied' })
+})
+
+it('writes an open project anew beside whatever took the place of its file', async () => {
+  await create('film')
+  const open = (await getProject('film'))!
+  const path = ['projects', 'film', 'project.json']
+  for (const content of ['{"name":', '[]', '{"scripts":{}}']) {
+    await writeWorkspaceFile(workspace.root, path, new Blob([content]))
+    await expect(updateProject('film', {})).rejects.toMatchObject({ name: 'UnreadableProjectError' })
+    expect(await restoreLostProject(open)).toMatchObject({ name: 'film' })
+    expect(await updateProject('film', {})).toMatchObject({ name: 'film' })
+  }
+  const damaged = await readDirectoryFiles(workspace.root, path.slice(0, 2), ({ name }) =>
+    name.startsWith('project.damaged-'),
+  )
+  const contents = await Promise.all(damaged.map(({ blob }) => blob.text()))
+  expect(contents.sort()).toEqual(['[]', '{"name":', '{"scripts":{}}'])
 })
 
 it('gives exports of one name a file each, under names that every system takes', async () => {

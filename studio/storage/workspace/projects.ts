@@ -3,6 +3,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import { nextVersion } from '@/document/load/project-versions'
 import { projectMediaIds } from '@/document/load/storage-form'
 import type { Project } from '@/document/records'
 import {
@@ -20,9 +21,11 @@ import { deleteMediaRecord } from './media-records'
 import { projectPath } from './paths'
 import { readProjectFile, writeProjectFile } from './project-files'
 import { listProjectSummaries, refreshIndexEntry, updateIndexEntry } from './project-index'
-import { OutdatedRecordError, readProjectRecord, writeProjectRecord } from './project-records'
+import { findProjectFile, readProjectRecord, versionOfRecord, writeProjectRecord } from './project-records'
+import { isOutdated, renameEntry } from './replace-file'
 import {
   CorruptJsonError,
+  findFolder,
   readDirectoryFiles,
   readWorkspaceFile,
   removeEntry,
@@ -38,6 +41,11 @@ export class MissingProjectError extends Error {
   constructor(projectId: string) {
     super(`Project not found: ${projectId}`)
   }
+}
+
+/** The project's file is there, but holds no project or can't be read. */
+export class UnreadableProjectError extends Error {
+  override name = 'UnreadableProjectError'
 }
 
 /** Lies with a project and tells of the copy that was made of it before an upgrade. */
@@ -93,10 +101,9 @@ export async function createProjectRecord(project: Project, guard?: Partial<Edit
   const root = currentWorkspaceRoot()
   const scope = workspaceFileScope(root, guard)
   const create = async () => {
-    if ((await readWorkspaceFile(root, projectPath(project.id, 'project.json')))?.size) {
-      throw new Error('A project with this id exists already.')
-    }
-    return writeProjectRecord(root, project, scope)
+    const file = await findProjectFile(root, project.id)
+    if (file?.size) throw new Error('A project with this id exists already.')
+    return writeProjectRecord(root, project, scope, file?.version ?? null)
   }
   const written = await withWorkspaceLock(`project:${project.id}`, create, scope)
   await listProject(root, written)
@@ -113,15 +120,19 @@ export async function updateProject(
   try {
     const scope = workspaceFileScope(root, { assertCurrent: options.assertCurrent })
     const update = async (): Promise<Project> => {
-      const stored = await readProjectRecord(root, projectId)
+      const stored = await readProjectRecord(root, projectId).catch((cause: Error) => {
+        scope.assertCurrent()
+        throw new UnreadableProjectError(cause.message, { cause })
+      })
       scope.assertCurrent()
       if (!stored) throw new MissingProjectError(projectId)
       const patch = typeof change === 'function' ? await change(stored) : change
       const { rootFolderHandle, ...fields } = patch
       if ('rootFolderHandle' in patch) await saveRootFolder(projectId, rootFolderHandle)
-      const merged = { ...stored, ...fields, id: projectId, updatedAt: Date.now() }
-      return writeProjectRecord(root, merged, scope, stored).catch((error) => {
-        if (error instanceof OutdatedRecordError) return update()
+      const merged = { ...stored, ...fields, id: projectId }
+      const next = { ...merged, ...nextVersion(merged) }
+      return writeProjectRecord(root, next, scope, versionOfRecord(stored)).catch((error) => {
+        if (isOutdated(error)) return update()
         throw error
       })
     }
@@ -209,14 +220,28 @@ export async function loadStoredPlan(projectId: string): Promise<ProjectPlan | n
   return project.timeline?.plan ?? null
 }
 
-/** Puts a project whose folder vanished while it was open back into the workspace. */
-export async function restoreMissingProject(
+/**
+ * Puts a project whose file vanished or was damaged while it was open back into the workspace. What lies in its place
+ * stays beside it.
+ */
+export async function restoreLostProject(
   project: Project,
   options: { assertCurrent?(): void } = {},
 ): Promise<Project> {
+  await setDamagedFileAside(project.id)
   const restored = await createProjectRecord(project, options)
   await addMediaLinks(project.id, projectMediaIds(project))
   return restored
+}
+
+async function setDamagedFileAside(projectId: string): Promise<void> {
+  const root = currentWorkspaceRoot()
+  const folder = await findFolder(root, projectPath(projectId))
+  const isWhole = await readProjectRecord(root, projectId).then(Boolean, () => false)
+  const isEmpty = (await findProjectFile(root, projectId))?.size === 0
+  if (folder && !isWhole && !isEmpty) {
+    await renameEntry(folder, 'project.json', `project.damaged-${Date.now()}.json`)
+  }
 }
 
 export async function copyProject(projectId: string, nameCopy: (name: string) => string): Promise<Project> {

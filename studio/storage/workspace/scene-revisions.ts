@@ -182,7 +182,9 @@ function workspaceAccess(guard?: EditGuard): ProjectFileAccess {
       scope.assertCurrent()
       return bytes
     },
-    write: (path, bytes) => writeWorkspaceFile(root, path, new Blob([bytes as BlobPart]), scope),
+    async write(path, bytes) {
+      await writeWorkspaceFile(root, path, new Blob([bytes as BlobPart]), scope)
+    },
   }
 }
 

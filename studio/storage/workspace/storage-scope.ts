@@ -9,15 +9,14 @@ import {
   workspaceFileScope,
 } from '../session'
 import { backgroundWorkSignal, isSessionClosing } from '../session-switch'
+import { nullWhenMissing } from './missing-files'
 import { assertStorageSegment, checkStoragePath } from './paths'
+import { type FileContent, replaceFile } from './replace-file'
 import {
-  type FileContent,
   findFolder,
   makeFolder,
-  nullWhenMissing,
   readWorkspaceFile,
   removeEntry,
-  replaceFile,
   withWorkspaceLock,
   writeJsonAtomic,
   writeWorkspaceFile,
@@ -134,7 +133,7 @@ export async function writeScopedFile(scope: StorageScope, path: string, data: F
   const root = await scope.getRoot()
   scope.assertCurrent()
   const folder = await makeFolder(root, folders)
-  await replaceFile(root, folder, fileName, data, () => scope.assertCurrent())
+  await replaceFile({ root, folder, fileName, assertCurrent: () => scope.assertCurrent() }, data)
 }
 
 export async function removeScopedFile(scope: StorageScope, path: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { breakWriteAtStep, makeTestFolder } from './private-folder-fixture'
+import { isOutdated } from './replace-file'
 import {
   CorruptJsonError,
   listWorkspaceEntries,
@@ -62,16 +63,48 @@ it('ends two writes of one file with a whole version of either', async () => {
   expect(await listWorkspaceEntries(root, PATH.slice(0, -1))).toHaveLength(1)
 })
 
-it('waits while another program writes the file, and looks at it again before each try', async () => {
+it.each([true, false])('replaces a file only while nobody else has written it: moves %s', async (moves) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const restoreMove = moves ? () => {} : refuseMoves()
   const root = await makeTestFolder()
-  await writeWorkspaceFile(root, ['a.txt'], new Blob(['old']))
+  const write = (text: string, basis?: string | null) =>
+    writeWorkspaceFile(root, ['a.txt'], new Blob([text]), undefined, basis)
+  const read = async () => (await readWorkspaceFile(root, ['a.txt']))?.text()
+  const first = await write('first', null)
+  expect(isOutdated(await write('again', null).catch((error) => error))).toBe(true)
+  await write('second', first)
+  expect(isOutdated(await write('other', first).catch((error) => error))).toBe(true)
+  expect(await read()).toBe('second')
+  expect(await listWorkspaceEntries(root, [])).toHaveLength(1)
+  restoreMove()
+})
+
+it('waits while another program writes the file, and then leaves it alone', async () => {
+  const root = await makeTestFolder()
+  const basis = await writeWorkspaceFile(root, ['a.txt'], new Blob(['old']))
   const other = await (await root.getFileHandle('a.txt')).createWritable()
-  let looks = 0
-  await writeWorkspaceFile(root, ['a.txt'], new Blob(['new']), undefined, async () => {
-    if (++looks === 2) await other.close()
-  })
-  expect(looks).toBe(2)
-  expect(await (await readWorkspaceFile(root, ['a.txt']))!.text()).toBe('new')
+  const waiting = writeWorkspaceFile(root, ['a.txt'], new Blob(['new']), undefined, basis)
+  await pause(50)
+  await other.write('by another program')
+  await other.close()
+  const outcome = await waiting.catch((error) => error)
+  expect(isOutdated(outcome)).toBe(true)
+  expect(await (await readWorkspaceFile(root, ['a.txt']))!.text()).toBe('by another program')
+})
+
+it('waits in a picked folder for the lock of a command, and holds it while it writes itself', async () => {
+  vi.spyOn(FileSystemDirectoryHandle.prototype, 'resolve').mockResolvedValue(null) // not the browser's own
+  const root = await makeTestFolder()
+  const names = async () => (await listWorkspaceEntries(root, [])).map(({ name }) => name)
+  const lock = await (await root.getFileHandle('a.txt.lock', { create: true })).createWritable()
+  await lock.write('4711')
+  await lock.close()
+  const waiting = writeWorkspaceFile(root, ['a.txt'], new Blob(['new']), undefined, null)
+  await pause(100)
+  expect(await names()).not.toContain('a.txt')
+  await root.removeEntry('a.txt.lock')
+  await waiting
+  expect(await names()).toEqual(['a.txt'])
 })
 
 it('tells missing, empty, damaged and oversized files apart', async () => {

@@ -1,15 +1,10 @@
 import type { EditGuard } from '@/base/abort-guard'
-import { createLogger } from '@/base/logger'
 import type { WorkspaceFileScope } from '../records'
 import { workspaceFileScope } from '../session'
-import { assertStorageSegment, temporaryFileName } from './paths'
-
-const log = createLogger('WorkspaceFiles')
-
-/** A closed scope stops a long write after at most this much. */
-const WRITE_SLICE_BYTES = 8 * 1024 * 1024
-const RELEASE_TRIES = 50
-const RELEASE_PAUSE_MS = 100
+import { nullWhenMissing } from './missing-files'
+import { type FileFacts, fileFactsOf } from './native-storage'
+import { assertStorageSegment } from './paths'
+import { type FileContent, type FileVersion, replaceFile } from './replace-file'
 
 export class CorruptJsonError extends Error {
   override name = 'CorruptJsonError'
@@ -20,15 +15,7 @@ export class CorruptJsonError extends Error {
   }
 }
 
-/** What a file takes: at once, or in pieces that come one by one, from the start each time. */
-export type FileContent = Blob | BufferSource | (() => AsyncIterable<BufferSource>)
-
-type MovableFile = FileSystemFileHandle & {
-  move?(parent: FileSystemDirectoryHandle, name: string): Promise<void>
-}
-
 const lockTails = new Map<string, Promise<unknown>>()
-const rootsWithoutMove = new WeakSet<FileSystemDirectoryHandle>()
 /** Those that thousands of look-ups pass through, as `media`. A handle goes by its path, whatever becomes of the folder. */
 const topFolders = new WeakMap<FileSystemDirectoryHandle, Map<string, FileSystemDirectoryHandle>>()
 
@@ -129,21 +116,32 @@ export async function findWorkspaceFile(
   return folder && nullWhenMissing(folder.getFileHandle(fileName))
 }
 
-/** Makes folders as needed. Whatever stops the write leaves the old file or the new one, never half. */
+/** Null when the file is missing. */
+export async function findFacts(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<FileFacts | null> {
+  const handle = await findWorkspaceFile(root, path)
+  return handle && nullWhenMissing(fileFactsOf(handle))
+}
+
+/**
+ * Makes folders as needed. Whatever stops the write leaves the old file or the new one, never half. With a `basis` it
+ * fails when somebody else has written the file since that version (`isOutdated`). Answers the new version.
+ */
 export async function writeWorkspaceFile(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
   data: FileContent,
   scope: WorkspaceFileScope = workspaceFileScope(root),
-  /** Runs once all is written and only has to be moved into place; a throw leaves the old file. */
-  beforeCommit?: () => Promise<void>,
-): Promise<void> {
+  basis?: FileVersion,
+): Promise<FileVersion> {
   const { folderPath, fileName } = splitPath(path)
   const write = async () => {
     const folder = await makeFolder(root, folderPath)
-    await replaceFile(root, folder, fileName, data, () => scope.assertCurrent(), beforeCommit)
+    return replaceFile({ root, folder, fileName, assertCurrent: () => scope.assertCurrent(), basis }, data)
   }
-  await withWorkspaceLock(`file:${path.join('/')}`, write, scope)
+  return withWorkspaceLock(`file:${path.join('/')}`, write, scope)
 }
 
 export async function listWorkspaceEntries(
@@ -183,26 +181,6 @@ export async function removeEntry(
   if (folder) await nullWhenMissing(folder.removeEntry(fileName, options))
 }
 
-/** Of one whose writing was given up: the browser lets go of it a moment after the writer has ended. */
-export async function removeUnfinishedFile(
-  folder: FileSystemDirectoryHandle,
-  fileName: string,
-): Promise<void> {
-  await nullWhenMissing(onceReleased(() => folder.removeEntry(fileName)))
-}
-
-/** Tries again while somebody else has the file open for writing. */
-async function onceReleased<Result>(work: () => Promise<Result>): Promise<Result> {
-  for (let triesLeft = RELEASE_TRIES; ; triesLeft--) {
-    try {
-      return await work()
-    } catch (error) {
-      if (triesLeft === 0 || (error as DOMException).name !== 'NoModificationAllowedError') throw error
-      await new Promise((later) => setTimeout(later, RELEASE_PAUSE_MS))
-    }
-  }
-}
-
 /** Null when a folder on the way is missing. */
 export async function findFolder(
   root: FileSystemDirectoryHandle,
@@ -232,124 +210,6 @@ export async function makeFolder(
     folder = await folder.getDirectoryHandle(assertStorageSegment(name), { create: true })
   }
   return folder
-}
-
-/** Writes beside the target and moves the whole file into place; `root` remembers where moves are refused. */
-export async function replaceFile(
-  root: FileSystemDirectoryHandle,
-  folder: FileSystemDirectoryHandle,
-  fileName: string,
-  data: FileContent,
-  assertCurrent: () => void,
-  beforeCommit?: () => Promise<void>,
-): Promise<void> {
-  assertCurrent()
-  const temporary: MovableFile = await folder.getFileHandle(temporaryFileName(fileName), { create: true })
-  const temporaryName = temporary.name
-  try {
-    await writeWhole(temporary, data, assertCurrent)
-    const isMoved = await onceReleased(async () => {
-      await beforeCommit?.() // each time: whoever held the file may have changed it
-      return moveIntoPlace(root, folder, temporary, fileName, assertCurrent)
-    })
-    if (isMoved) return
-    assertCurrent()
-    await overwriteFile(folder, fileName, data, assertCurrent)
-    assertCurrent()
-    await nullWhenMissing(folder.removeEntry(temporaryName))
-  } catch (error) {
-    await removeUnfinishedFile(folder, temporaryName).catch(() => {})
-    throw error
-  }
-}
-
-/** A missing file or folder, or a file where a folder is expected. */
-export function isMissing(error: unknown): boolean {
-  return (
-    error instanceof DOMException && (error.name === 'NotFoundError' || error.name === 'TypeMismatchError')
-  )
-}
-
-export async function nullWhenMissing<T>(read: Promise<T>): Promise<T | null> {
-  try {
-    return await read
-  } catch (error) {
-    if (isMissing(error)) return null
-    throw error
-  }
-}
-
-async function moveIntoPlace(
-  root: FileSystemDirectoryHandle,
-  folder: FileSystemDirectoryHandle,
-  temporary: MovableFile,
-  fileName: string,
-  assertCurrent: () => void,
-): Promise<boolean> {
-  if (rootsWithoutMove.has(root) || !temporary.move) return false
-  assertCurrent()
-  try {
-    await temporary.move(folder, fileName)
-    return true
-  } catch (error) {
-    if (!isMoveUnsupported(error)) throw error
-    rootsWithoutMove.add(root)
-    log.warn(
-      'writeJsonAtomic: FileSystemFileHandle.move() rejected as unsupported — falling back to a non-atomic copy+delete for this workspace',
-      globalThis.navigator?.userAgent,
-      error,
-    )
-    return false
-  }
-}
-
-/** The file takes the new content when its stream closes, not before. */
-async function writeWhole(
-  file: FileSystemFileHandle,
-  data: FileContent,
-  assertCurrent: () => void,
-): Promise<void> {
-  const stream = await file.createWritable()
-  try {
-    for await (const piece of typeof data === 'function' ? data() : slicesOf(data)) {
-      assertCurrent()
-      await stream.write(piece as FileSystemWriteChunkType)
-    }
-    assertCurrent()
-    await stream.close()
-  } catch (error) {
-    await stream.abort().catch(() => {})
-    throw error
-  }
-}
-
-function* slicesOf(data: Blob | BufferSource): Generator<Blob> {
-  const content = data instanceof Blob ? data : new Blob([data as BlobPart])
-  for (let start = 0; start < content.size; start += WRITE_SLICE_BYTES) {
-    yield content.slice(start, start + WRITE_SLICE_BYTES)
-  }
-}
-
-async function overwriteFile(
-  folder: FileSystemDirectoryHandle,
-  fileName: string,
-  data: FileContent,
-  assertCurrent: () => void,
-): Promise<void> {
-  const isNew = (await nullWhenMissing(folder.getFileHandle(fileName))) === null
-  try {
-    await writeWhole(await folder.getFileHandle(fileName, { create: true }), data, assertCurrent)
-  } catch (error) {
-    if (isNew) await removeUnfinishedFile(folder, fileName).catch(() => {})
-    throw error
-  }
-}
-
-function isMoveUnsupported(error: unknown): boolean {
-  return (
-    error instanceof DOMException &&
-    (error.name === 'NotSupportedError' || error.name === 'InvalidModificationError')
-  )
 }
 
 function splitPath(path: readonly string[]): { folderPath: readonly string[]; fileName: string } {

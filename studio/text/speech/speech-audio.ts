@@ -13,13 +13,13 @@ import {
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import type { SourceRange, StorageScope } from '@/storage/records'
+import { removeUnfinishedFile } from '@/storage/workspace/replace-file'
 import {
   currentWorkspaceScope,
   jobScope,
   openScopedFolder,
   scopedWritableStream,
 } from '@/storage/workspace/storage-scope'
-import { removeUnfinishedFile } from '@/storage/workspace/workspace-files'
 
 /** A small file with the speech of a medium. */
 export interface SpeechAudio {

@@ -119,6 +119,12 @@ export function planIsf({ json, line }: IsfHeader, { uses }: GlslSource): Import
     const { NAME: name, TYPE: type, DEFAULT: value, MIN: min, MAX: max, LABEL } = input
     const label = typeof LABEL === 'string' ? LABEL : undefined
     const place = { line, column: 1 }
+    if (name === undefined) {
+      return importIssue('import_parse_error', 'ISF header: an input has no NAME.', place)
+    }
+    if (type === undefined) {
+      return importIssue('import_parse_error', `ISF header: the input ${String(name)} has no TYPE.`, place)
+    }
     if (typeof name !== 'string' || !/^(?!fx_|gl_|__)[A-Za-z_]\w*$/.test(name)) {
       return importIssue('import_parse_error', `ISF header: ${String(name)} is no name for an input.`, place)
     }

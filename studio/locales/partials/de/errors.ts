@@ -7,6 +7,7 @@ export default {
     wrongKind: 'Diese Datei ist beschädigt oder nicht von der Art, die ihr Name angibt.',
     cutOff: 'Diese Datei ist beschädigt: Ihr Ende fehlt.',
     notSvg: 'Das ist keine SVG-Datei.',
+    heavySvg: 'Diese SVG-Datei wiederholt ihre Teile zu oft, um gezeichnet zu werden.',
     notLottie: 'Diese Datei enthält keine Lottie-Animation.',
     notPanorama: 'Das ist keine Datei in Radiance HDR oder OpenEXR.',
     largerThan: 'Die Datei ist größer als {{size}} MB.',

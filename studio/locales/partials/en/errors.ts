@@ -7,6 +7,7 @@ export default {
     wrongKind: 'This file is damaged, or not of the kind that its name says.',
     cutOff: 'This file is damaged: its end is missing.',
     notSvg: 'This is not an SVG file.',
+    heavySvg: 'This SVG repeats its parts too often to be drawn.',
     notLottie: 'This file holds no Lottie animation.',
     notPanorama: 'This is not a Radiance HDR or OpenEXR file.',
     largerThan: 'the file is larger than {{size}} MB.',

@@ -7,6 +7,7 @@ export default {
     wrongKind: 'Este archivo está dañado o no es del tipo que indica su nombre.',
     cutOff: 'Este archivo está dañado: le falta el final.',
     notSvg: 'Esto no es un archivo SVG.',
+    heavySvg: 'Este SVG repite sus partes demasiadas veces para poder dibujarse.',
     notLottie: 'Este archivo no contiene ninguna animación Lottie.',
     notPanorama: 'Esto no es un archivo Radiance HDR ni OpenEXR.',
     largerThan: 'el archivo supera los {{size}} MB.',

@@ -7,6 +7,7 @@ export default {
     wrongKind: 'Ce fichier est endommagé ou n’est pas du type qu’annonce son nom.',
     cutOff: 'Ce fichier est endommagé : il manque la fin.',
     notSvg: 'Ce n’est pas un fichier SVG.',
+    heavySvg: 'Ce SVG répète ses éléments trop souvent pour être dessiné.',
     notLottie: 'Ce fichier ne contient aucune animation Lottie.',
     notPanorama: 'Ce n’est pas un fichier Radiance HDR ou OpenEXR.',
     largerThan: 'le fichier dépasse {{size}} Mo.',

@@ -6,8 +6,12 @@ export default {
     otherVersion: '{{name}} (autres modifications)',
     changedTwice: 'Un autre programme a modifié les mêmes éléments de ce projet',
     otherVersionKept: 'Sa version est conservée dans le projet « {{name}} ».',
+    olderCopy: 'Une copie plus ancienne a pris la place du fichier de ce projet',
+    olderCopyKept: 'Votre travail reste tel quel. La copie est conservée dans le projet « {{name}} ».',
     fileGone:
       'Le fichier du projet « {{name}} » a disparu. Votre travail est toujours là : cliquez sur « Non enregistré. Réessayer » pour l’écrire à nouveau.',
+    fileDamaged:
+      'Le fichier du projet « {{name}} » est endommagé. Votre travail est toujours là : cliquez sur « Non enregistré. Réessayer » pour l’écrire à nouveau. Le fichier endommagé reste à côté.',
     savedByNewerVersion:
       'Ce projet a été enregistré par une version plus récente de Studio. Mettez Studio à jour pour l’ouvrir.',
   },

@@ -7,6 +7,7 @@ export default {
     wrongKind: 'このファイルは破損しているか、拡張子と中身が一致していません。',
     cutOff: 'このファイルは破損しています。末尾が欠けています。',
     notSvg: 'SVGファイルではありません。',
+    heavySvg: 'このSVGは同じ部品の繰り返しが多すぎて描画できません。',
     notLottie: 'このファイルにはLottieアニメーションが含まれていません。',
     notPanorama: 'Radiance HDRまたはOpenEXRファイルではありません。',
     largerThan: 'ファイルが{{size}}MBを超えています。',

@@ -7,6 +7,7 @@ export default {
     wrongKind: '이 파일은 손상되었거나 이름이 나타내는 형식이 아닙니다.',
     cutOff: '이 파일은 손상되었습니다. 끝부분이 없습니다.',
     notSvg: 'SVG 파일이 아닙니다.',
+    heavySvg: '이 SVG는 같은 부분을 너무 많이 반복해서 그릴 수 없습니다.',
     notLottie: '이 파일에는 Lottie 애니메이션이 없습니다.',
     notPanorama: 'Radiance HDR 또는 OpenEXR 파일이 아닙니다.',
     largerThan: '파일이 {{size}}MB보다 큽니다.',

@@ -7,6 +7,7 @@ export default {
     wrongKind: 'Este arquivo está danificado ou não é do tipo que o nome indica.',
     cutOff: 'Este arquivo está danificado: falta o final.',
     notSvg: 'Este não é um arquivo SVG.',
+    heavySvg: 'Este SVG repete suas partes vezes demais para ser desenhado.',
     notLottie: 'Este arquivo não contém nenhuma animação Lottie.',
     notPanorama: 'Este não é um arquivo Radiance HDR nem OpenEXR.',
     largerThan: 'o arquivo tem mais de {{size}} MB.',

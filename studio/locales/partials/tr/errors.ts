@@ -7,6 +7,7 @@ export default {
     wrongKind: 'Bu dosya hasarlı veya adının belirttiği türde değil.',
     cutOff: 'Bu dosya hasarlı: sonu eksik.',
     notSvg: 'Bu bir SVG dosyası değil.',
+    heavySvg: 'Bu SVG, parçalarını çizilemeyecek kadar çok yineliyor.',
     notLottie: 'Bu dosyada Lottie animasyonu yok.',
     notPanorama: 'Bu bir Radiance HDR veya OpenEXR dosyası değil.',
     largerThan: 'Dosya {{size}} MB’tan büyük.',

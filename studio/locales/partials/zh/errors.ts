@@ -7,6 +7,7 @@ export default {
     wrongKind: '此文件已损坏，或与其扩展名的类型不符。',
     cutOff: '此文件已损坏：结尾部分缺失。',
     notSvg: '这不是 SVG 文件。',
+    heavySvg: '此 SVG 重复其组成部分的次数过多，无法绘制。',
     notLottie: '此文件不包含 Lottie 动画。',
     notPanorama: '这不是 Radiance HDR 或 OpenEXR 文件。',
     largerThan: '文件大于 {{size}} MB。',

@@ -61,7 +61,7 @@ function followOutsideEdits(): () => void {
     const projectId = CurrentProjectStore.getState().currentProject?.id
     if (!projectId || isLooking || document.visibilityState === 'hidden') return
     isLooking = true
-    // What keeps it from being read now will keep the next save from being written, and is told there.
+    // What keeps it from being read leaves it unsaved, and is told by the next save.
     await takeOutsideEdits(projectId).catch(() => {})
     isLooking = false
   }

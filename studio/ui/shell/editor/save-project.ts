@@ -4,14 +4,14 @@ import { translate } from '@/base/translate'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { saveTimeline } from '@/document/load/save-timeline'
-import { storageFailureText } from '../start/storage-failure'
+import { isFileLost, storageFailureText } from '../start/storage-failure'
 
 /** The last save of the open project failed; the next success ends it. */
 export const ProjectSaveStore = createStore<{ hasFailed: boolean }>(() => ({ hasFailed: false }))
 
 export async function saveOpenProject(options?: {
   skipThumbnail?: boolean
-  restoreMissing?: boolean
+  restoreLost?: boolean
 }): Promise<void> {
   const projectId = CurrentProjectStore.getState().currentProject?.id
   if (!projectId) return
@@ -32,9 +32,9 @@ export async function saveChanges(): Promise<void> {
 /** As the person asks for it, who then hears of a failure. */
 export async function saveOnCommand(): Promise<void> {
   try {
-    await saveOpenProject().catch((error: Error) => {
-      if (error.name !== 'MissingProjectError') throw error
-      return saveOpenProject({ restoreMissing: true })
+    await saveOpenProject().catch((error) => {
+      if (!isFileLost(error)) throw error
+      return saveOpenProject({ restoreLost: true })
     })
   } catch (error) {
     notices.error(translate('app.projectSaveFailed'), { description: storageFailureText(error) })
