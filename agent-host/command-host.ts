@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { constants, type Stats } from 'node:fs'
-import { lstat, mkdir, open, realpath, rm, writeFile } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { lstat, open, realpath } from 'node:fs/promises'
+import { resolve } from 'node:path'
 import type { CallOutcome, CommandLineHost } from '@quobrix/agent-core/commands/host'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { resolveContained } from '@/headless/lib/http-security'
 import { readGuide } from '../cli/guides'
+import { savePictures } from '../cli/picture-folder'
 import { type AgentHost, UnattachedError } from './agent-host'
 import { hostCallId } from './host-run'
 import { isInside } from './shell/folders'
@@ -146,19 +147,4 @@ async function isOpenedInside(folders: readonly string[], path: string, opened: 
   const real = await realpath(path)
   const { ino, dev } = await lstat(real)
   return ino === opened.ino && dev === opened.dev && isInside(folders, real)
-}
-
-async function savePictures(folder: string, { images }: ToolReceipt): Promise<object[]> {
-  await mkdir(folder, { recursive: true, mode: 0o700 })
-  return Promise.all(
-    (images ?? []).map(async ({ id, mimeType, data, width, height, alt }) => {
-      const path = join(folder, `${id.slice(0, 16)}.${mimeType === 'image/png' ? 'png' : 'jpg'}`)
-      // Never through a link; another call may be saving the same picture.
-      await rm(path, { force: true })
-      await writeFile(path, data, { encoding: 'base64', mode: 0o600, flag: 'wx' }).catch((error) => {
-        if (error.code !== 'EEXIST') throw error
-      })
-      return { path, width, height, alt }
-    }),
-  )
 }

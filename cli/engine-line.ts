@@ -1,6 +1,7 @@
 import { fork } from 'node:child_process'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { withScratchFolder } from '@/headless/lib/scratch-folder'
 import { ENGINE_PROGRAM } from '@/headless/paths'
 import { ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
@@ -50,6 +51,9 @@ function readOutput({ text, errors }: Pick<EngineAnswer, 'text' | 'errors'>): En
   }
 }
 
+/** Edits that overtake another one make it begin anew. */
+const PATIENCE_MS = 1500
+
 let lastEdit: Promise<unknown> = Promise.resolve()
 
 /** In this process where it has a warm browser, else as a program that cleans up when this process is killed. */
@@ -58,8 +62,8 @@ export async function runEngine(line: readonly string[]): Promise<EngineAnswer> 
   const { runEngineCli } = await import('@/headless/engine')
   const run = async () => ({ ...(await runEngineCli(line)), errors: '' })
   if (!line.includes('--in-place')) return run()
-  // Each edit of a file builds on what the one before has written.
-  const edit = lastEdit.then(run)
+  // Each edit of a file builds on what the one before has written; long work is not waited for.
+  const edit = Promise.race([lastEdit, delay(PATIENCE_MS, undefined, { ref: false })]).then(run)
   lastEdit = edit.catch(() => {})
   return edit
 }

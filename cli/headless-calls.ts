@@ -6,46 +6,52 @@ import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { loadProjectFile } from '@/headless/lib/workspace'
+import type { ToolAnswer } from '@/headless/records'
 import { type EngineOutput, runEngineLine } from './engine-line'
 import type { EngineOptions } from './engine-options'
-import { type EngineWork, type GivenArgs, HEADLESS, NO_PROJECT } from './headless-tools'
+import { type EngineWork, type GivenArgs, headlessWork, MAIN_ONLY, NO_PROJECT } from './headless-tools'
 import { makePictureFolder, removePictureFolder } from './picture-folder'
 import { settings } from './settings'
 import { capturePage, fetchLink, type Outcome } from './web-import'
 
-const MAIN_ONLY =
-  'The headless command line works on Main. Open the project in Quobrix to work in a sequence tab.'
+const ON_MAIN =
+  'The headless command line does this on Main alone. Open the project in Quobrix to do it in a sequence tab.'
 const NEEDS_APP =
   'Fetching links and capturing pages need the Quobrix Mac app: open the project in it, or use the quobrix it installs (quobrix --install), whose headless mode has them.'
 const NEEDS_PROJECT =
   'Name the project: pass --project <file> (or set QUOBRIX_PROJECT), or open it in Quobrix and run the command without --project.'
-/** The plan read is the one command without a row. */
-const NEEDS_EDITOR = `This needs the open editor: open the project in Quobrix and run it without --project. Headless runs ${HEADLESS.size + 1} commands (project read, plan read, look, verify, render, music, audio place, captions, caption follow and caption export, shaders, graphic inputs and paint, tracking and attach, stabilize, track camera, reframe and footage fixes, and imports of named files and fonts).`
+const NEEDS_EDITOR = 'This needs the open editor: open the project in Quobrix and run it without --project.'
 
 /** What a tool answers on a project file. */
 export async function answerCall(
   tool: ToolName,
   args: GivenArgs,
-  sequence: string | undefined,
+  named: string | undefined,
   engine: EngineOptions,
 ): Promise<Outcome> {
-  if (sequence !== undefined && sequence.toLowerCase() !== 'main') return denied(MAIN_ONLY)
+  const sequence = named?.toLowerCase() === 'main' ? undefined : named
   const { link, page } = (tool === 'import_assets' ? args : {}) as Partial<ToolArgs<'import_assets'>>
   const { toolbelt } = settings
   if ((link || page) && !toolbelt) return denied(NEEDS_APP)
-  const row = HEADLESS.get(tool)
   const projectFile = typeof engine.project === 'string' ? engine.project : undefined
-  if (projectFile === undefined && row && !NO_PROJECT.has(tool)) return denied(NEEDS_PROJECT)
+  if (projectFile === undefined && !NO_PROJECT.has(tool)) return denied(NEEDS_PROJECT)
 
-  const file = projectFile!
-  if (link && toolbelt) return fetchLink(link, { projectFile: file, engine, toolbelt })
-  if (page && toolbelt) return capturePage(page, { projectFile: file, engine, toolbelt })
-  if (tool === 'read_project' && args.plan) return readPlanFile(file, args.plan)
-  const work = row?.(args, file)
-  return work ? runWork(work, engine) : denied(NEEDS_EDITOR)
+  if (projectFile !== undefined && toolbelt) {
+    if (link) return fetchLink(link, { projectFile, engine, toolbelt })
+    if (page) return capturePage(page, { projectFile, engine, toolbelt })
+  }
+  if (projectFile !== undefined && tool === 'read_project' && args.plan) {
+    return readPlanFile(projectFile, args.plan)
+  }
+  if (tool === 'save_project')
+    return { status: 'no-op', summary: 'Every edit is in the project file already.' }
+  const work = headlessWork(tool, args, projectFile, sequence)
+  if (work) return runWork(work, engine)
+  return denied(sequence !== undefined && MAIN_ONLY.has(tool) ? ON_MAIN : NEEDS_EDITOR)
 }
 
 async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome> {
+  if ('call' in work) return outcomeOf(await runEngineLine(work.call, engine))
   if ('words' in work) {
     const output = await (work.picture
       ? drawPicture(work.words, work.picture, engine)
@@ -64,6 +70,19 @@ async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome
   }
   const count = counted(imported.length, 'file')
   return { status: 'success', summary: `Imported ${count}.`, data: { imported } }
+}
+
+function outcomeOf(output: EngineOutput): Outcome {
+  if (!output.ok) return failureOf(output)
+  const { summary, changed, changedItemIds, receipt: data, images } = resultOf(output) as Partial<ToolAnswer>
+  const [image] = images ?? []
+  return {
+    status: changed === false ? 'no-op' : 'success',
+    summary: summary ?? 'Done.',
+    ...(changedItemIds && { changedItemIds }),
+    ...(data !== undefined && { data }),
+    ...(image && { images: [image] }),
+  }
 }
 
 /** Without a picture the folder goes again. */

@@ -55,16 +55,6 @@ it.each<[ToolName, object, string]>([
     { fileName: 'film.vtt', format: 'srt', range: { fromFrame: 3, toFrame: 9 }, source: 'all' },
     `subtitles ${film} --out /films/exports/film.srt --from 3 --to 9 --source all`,
   ],
-  [
-    'place_audio',
-    { target: { type: 'existing', trackId: 't' } },
-    `tool place_audio {"target":{"type":"existing","trackId":"t"}} --project ${film} --in-place`,
-  ],
-  [
-    'edit_timeline',
-    { operations: [{ type: 'set_html_paint', itemIds: ['a', 'b'], graphicItemId: null }] },
-    `graphic paint --project ${film} --in-place --ids a,b --graphic none`,
-  ],
 ])('runs %s %j as a command of the engine', async (tool, args, words) => {
   expect(await call(tool, { ...args }, film)).toMatchObject({
     runId: 'headless',
@@ -74,6 +64,26 @@ it.each<[ToolName, object, string]>([
     data: { out: 'a.png' },
   })
   expect(run.mock.calls.map(([line]) => line.join(' '))).toEqual([words])
+})
+
+it('runs all other tools as they run in the editor, in the sequence that is named', async () => {
+  const answer = { summary: 'Added a title.', changedItemIds: ['t'], receipt: { clips: [] } }
+  run.mockResolvedValueOnce({ ok: true, out: film, ...answer })
+  expect(await call('edit_timeline', { operations: [] }, film, 'Teaser')).toMatchObject({
+    status: 'success',
+    summary: 'Added a title.',
+    changedItemIds: ['t'],
+    data: { clips: [] },
+  })
+  run.mockResolvedValueOnce({ ok: true, summary: 'As it was.', changed: false })
+  expect(await call('edit_tracks', {}, film)).toMatchObject({ status: 'no-op' })
+  await call('list_finishing_options', { category: 'looks' })
+  const place = ['--project', film, '--in-place']
+  expect(run.mock.calls.map(([line]) => line)).toEqual([
+    ['tool', 'edit_timeline', '{"operations":[]}', ...place, '--sequence', 'Teaser'],
+    ['tool', 'edit_tracks', '{}', ...place],
+    ['tool', 'list_finishing_options', '{"category":"looks"}', '--project', expect.any(String), '--in-place'],
+  ])
 })
 
 it('writes pictures into a folder of their own, which goes when there is none', async () => {
@@ -133,14 +143,7 @@ it('imports named files one by one and says which were in before one failed', as
 
 it.each<[ToolName, object, string | undefined, string | undefined, string]>([
   ['read_project', {}, undefined, undefined, 'Name the project: '],
-  ['read_project', {}, film, 'Teaser', 'The headless command line works on Main.'],
-  [
-    'edit_timeline',
-    { operations: [{ type: 'set_html_paint' }, {}] },
-    film,
-    undefined,
-    'Headless runs 26 commands',
-  ],
+  ['export_project', {}, film, 'Teaser', 'does this on Main alone'],
   ['import_assets', { sequenceFolder: 'stills' }, film, 'MAIN', 'This needs the open editor'],
   ['import_assets', { link: { url: 'https://example.com' } }, film, undefined, 'need the Quobrix Mac app'],
   ['undo_edit', {}, film, undefined, 'This needs the open editor'],

@@ -3,6 +3,7 @@ import type { CommandLineHost } from '@quobrix/agent-core/commands/host'
 import { EDITOR_API_VERSION, type ToolReceipt } from '@quobrix/agent-core/records'
 import type { EngineOptions } from './engine-options'
 import { readGuide } from './guides'
+import { makePictureFolder, savePictures } from './picture-folder'
 import { settings } from './settings'
 
 /** Answers the agent's tools on a project file, through the engine. */
@@ -24,8 +25,10 @@ export function headlessHost(engine: EngineOptions): CommandLineHost {
       }
       return { receipt }
     },
+    engine: async (words, args) => (await import('./engine-command')).runEngineCommand(words, args, engine),
     readFile: (path) => readFile(path, 'utf8'),
     docs: (topic) => readGuide(settings.skillPack, topic),
+    saveImages: (receipt) => savePictures(makePictureFolder(), receipt),
     ...(settings.toolbelt && { toolbelt: settings.toolbelt.command }),
   }
 }

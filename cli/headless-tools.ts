@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
+import { findRow } from '@quobrix/agent-core/commands/command-rows'
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
 import { isSoundContainer } from '@quobrix/agent-core/export-formats'
+import type { SourceSeconds } from '@quobrix/agent-core/fields'
 import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { FONT_FILE } from '@/headless/lib/engine-verbs'
@@ -23,32 +25,83 @@ export type EngineWork =
       picture?: string
     }
   | { imports: EngineWords[] }
+  /** One of the agent's tools, which answers as it does in the editor. */
+  | { call: EngineWords }
 
-/** Nothing for a call that only the open editor can run. */
+/** Nothing for a call that the engine has no command of its own for. */
 type ToolRow = (args: GivenArgs, project: string) => EngineWork | undefined
 
-/** The engine runs them with their arguments as they are. */
-const UNCHANGED_TOOLS = [
-  'fit_music',
-  'place_audio',
-  'edit_shader',
-  'set_graphic_inputs',
-  'edit_motion_tracks',
-  'edit_stabilization',
-  'edit_camera_track',
-  'edit_footage',
-  'follow_captions',
-] as const satisfies ToolName[]
+/** They hang on the person, the window or the account. */
+const EDITOR_ONLY: ReadonlySet<ToolName> = new Set<ToolName>([
+  'ask_user',
+  'request_agent_access',
+  'read_pointed_targets',
+  'import_graphic_resources',
+  'import_folder',
+  'relink_asset',
+  'select_clips',
+  'seek_to',
+  'get_edit_history',
+  'undo_edit',
+  'redo_edit',
+  'export_project_bundle',
+  'export_lut',
+  'preview_timeline',
+  'get_export_job',
+  'cancel_export',
+  'inspect_export',
+  'list_generation_models',
+  'generate_media',
+  'generate_voiceover',
+  'search_stock',
+  'import_stock',
+  'analyze_media',
+])
 
 /** These run without a project. */
-export const NO_PROJECT: ReadonlySet<ToolName> = new Set([
+export const NO_PROJECT: ReadonlySet<ToolName> = new Set<ToolName>([
   'describe_properties',
   'list_caption_styles',
+  'list_finishing_options',
   'make_music',
 ])
 
-/** The engine's commands for the tools that work on a project file. */
-export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
+export function needsNoProject(words: readonly string[]): boolean {
+  const found = findRow(words)
+  return found !== null && NO_PROJECT.has(found.row.tool)
+}
+
+/** What they find where there is none. */
+const EMPTY_PROJECT = JSON.stringify({
+  id: 'none',
+  name: '',
+  metadata: { width: 1920, height: 1080, fps: 30 },
+})
+
+/** What the engine runs for a call, on Main or in the named sequence; nothing for one that needs the editor. */
+export function headlessWork(
+  tool: ToolName,
+  args: GivenArgs,
+  project = EMPTY_PROJECT,
+  sequence?: string,
+): EngineWork | undefined {
+  const work = sequence === undefined ? HEADLESS.get(tool)?.(args, project) : undefined
+  if (work || EDITOR_ONLY.has(tool) || MAIN_ONLY.has(tool)) return work
+  const place = [...inPlace(project), ...flag('sequence', sequence)]
+  return { call: ['tool', tool, JSON.stringify(args), ...place] }
+}
+
+/** They write files, which the engine does for Main. */
+export const MAIN_ONLY: ReadonlySet<ToolName> = new Set<ToolName>([
+  'export_project',
+  'export_subtitles',
+  'import_assets',
+  'import_fonts',
+  'transcribe_media',
+])
+
+/** The engine's own commands for tools. */
+const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
   ['read_project', (_, project) => ({ words: ['source', project] })],
   [
     'read_project_snapshot',
@@ -108,24 +161,20 @@ export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRo
       words: ['captions', ...inPlace(project), ...flag('ids', itemIds), ...flag('style', recipeId)],
     }),
   ],
+  [
+    'transcribe_media',
+    ({ target, sourceRange, ...args }) => {
+      const { assetId } = target as { assetId?: string }
+      if (assetId === undefined) return undefined
+      const { startSeconds, endSeconds } = (sourceRange ?? {}) as Partial<SourceSeconds>
+      const range = sourceRange === undefined ? [] : ['--source-range', `${startSeconds},${endSeconds}`]
+      return { words: ['transcribe', assetId, ...range, ...flags(args, 'language', 'refresh')] }
+    },
+  ],
   ['export_subtitles', subtitleWork],
   ['import_fonts', (args, project) => importsOf(args, project, () => true)],
   ['import_assets', (args, project) => importsOf(args, project, (file) => FONT_FILE.test(file))],
   ['export_project', exportWork],
-  ...UNCHANGED_TOOLS.map((tool): [ToolName, ToolRow] => [
-    tool,
-    (args, project) => ({ words: ['tool', tool, JSON.stringify(args), ...inPlace(project)] }),
-  ]),
-  [
-    'edit_timeline',
-    ({ operations }, project) => {
-      const [operation, ...others] = operations as GivenArgs[]
-      if (operation?.type !== 'set_html_paint' || others.length > 0) return undefined
-      const { itemIds, graphicItemId } = operation
-      const painted = [...flag('ids', itemIds), ...flag('graphic', graphicItemId ?? 'none')]
-      return { words: ['graphic', 'paint', ...inPlace(project), ...painted] }
-    },
-  ],
 ])
 
 function exportWork(args: GivenArgs, project: string): EngineWork {

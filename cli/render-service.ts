@@ -12,6 +12,7 @@ import {
   splitEngineOptions,
   UNATTACHED,
 } from './engine-options'
+import { needsNoProject } from './headless-tools'
 import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
 import { runtimeDir, serviceKey } from './service-files'
@@ -65,8 +66,7 @@ export async function serveEngines(
 async function runServed(argv: readonly string[]): Promise<CommandLineResult> {
   if (argv[0] === ENGINE_WORD) return runHere(argv, {})
   const { command, engine } = splitEngineOptions(argv)
-  if (!engine.project && !catalogOnly(command) && command[0] !== 'toolbelt') {
-    return { exit: 3, text: UNATTACHED }
-  }
-  return runHere(command, engine)
+  const mayRun =
+    engine.project || catalogOnly(command) || command[0] === 'toolbelt' || needsNoProject(command)
+  return mayRun ? runHere(command, engine) : { exit: 3, text: UNATTACHED }
 }

@@ -69,6 +69,8 @@ export async function run(
     const unknown = answer.unreachable && (await unknownCommand(command))
     return unknown || { exit: answer.exit, text: answer.text }
   }
+  const { needsNoProject } = await import('./headless-tools')
+  if (needsNoProject(command)) return runHeadless(command, engine)
   if (command[0] !== 'toolbelt') return (await unknownCommand(command)) ?? { exit: 3, text: UNATTACHED }
   const { runHere } = await import('./run-here')
   return runHere(command, engine)

@@ -134,6 +134,27 @@ it('tells clients that they wait, and what the running command says meanwhile', 
   ])
 })
 
+it('sends clients that can leave away from long work, but for films', async () => {
+  let finish = () => {}
+  const ended = new Promise<void>((resolve) => {
+    finish = resolve
+  })
+  const { socket, token, send } = await serve(async ({ argv }) => {
+    if (argv[0] === 'long') await ended
+    return { exit: 0, text: argv[0]! }
+  })
+  const ask = (...argv: string[]) => sendCommand(socket, { v: 1, token, cwd: '/', argv, mayLeave: true })
+  const long = send('long')
+  const film = ask('engine', 'render', 'a.json', '--out', 'a.mp4')
+  expect(await ask('look')).toMatchObject({ busy: true })
+  finish()
+  expect(await Promise.all([long, film, ask('look')])).toEqual([
+    { exit: 0, text: 'long' },
+    { exit: 0, text: 'engine' },
+    { exit: 0, text: 'look' },
+  ])
+})
+
 it('answers from a folder whose path is longer than that of a socket may be', async () => {
   const folder = join(makeFolder(), 'x'.repeat(120))
   const { socket, send, close } = await serve(async () => ({ exit: 0, text: 'done' }), { folder })

@@ -8,13 +8,15 @@ import { ENGINE_WORD, splitEngineOptions } from './engine-options'
 import { failedCommand } from './failed-command'
 import { type CommandServiceRecord, privateDir, serviceFiles } from './service-files'
 import type { CommandLineResult } from './settings'
-import { answerCommand, requestLine, tellClient } from './socket'
+import { answerCommand, requestLine, tellClient, turnAway } from './socket'
 
 export interface ServedCommand {
   cwd: string
   argv: string[]
   /** Who may read the files that the command makes, as its caller has set it. */
   umask: number
+  /** The client can run it by itself, while long work goes on here. */
+  mayLeave: boolean
   /** When the client asked; it may have waited for others since. */
   askedAt: number
   /** Aborts when the client goes before it has its answer. */
@@ -36,6 +38,8 @@ interface CommandLine {
 }
 
 const UNREADABLE = { exit: 2, text: 'The quobrix client sent a request this service does not read.' }
+/** Clients that can leave wait no longer for a command that runs. */
+const PATIENCE_MS = 1500
 const WAITS = 'Another command is running; this one begins when it has ended.'
 const UNRECOGNISED = { exit: 3, text: 'The render service did not recognise this command line.' }
 
@@ -60,6 +64,8 @@ export async function serveCommands({
   const awaitedFilms = new Map<AbortSignal, string>()
   let lastWork: Promise<unknown> = Promise.resolve()
   let pending = 0
+  /** When the running command began. */
+  let begunAt = 0
   let idleTimer: NodeJS.Timeout | undefined
   let closing: Promise<void> | undefined
 
@@ -85,7 +91,6 @@ export async function serveCommands({
       return answerCommand(connection, failedCommand(request.argv, filmTaken(film)))
     }
     const tell = (line: string) => tellClient(connection, line)
-    if (pending > 0) tell(WAITS)
     const client = new AbortController()
     if (film !== undefined) awaitedFilms.set(client.signal, film)
     const leave = () => {
@@ -94,8 +99,19 @@ export async function serveCommands({
     }
     // Without reading on, nobody would learn that the client has gone.
     connection.resume().on('close', leave)
+    let leaveTimer: NodeJS.Timeout | undefined
+    const sendAway = () => {
+      const left = begunAt + PATIENCE_MS - Date.now()
+      if (left > 0) leaveTimer = setTimeout(sendAway, left)
+      else turnAway(connection)
+    }
+    // Two renders at once would take longer than one after the other; a step of `execute` may be one.
+    const mayRender = request.argv.some((word) => word.includes('render'))
+    if (pending > 0 && request.mayLeave && !mayRender) sendAway()
+    else if (pending > 0) tell(WAITS)
     await enqueue(async () => {
-      if (client.signal.aborted) return // it went while it waited
+      clearTimeout(leaveTimer)
+      if (client.signal.aborted || connection.writableEnded) return // it went while it waited
       const result = await run({ ...request, signal: client.signal, tell })
       connection.off('close', leave)
       awaitedFilms.delete(client.signal)
@@ -106,7 +122,10 @@ export async function serveCommands({
   async function enqueue<T>(task: () => Promise<T>): Promise<T> {
     pending++
     clearTimeout(idleTimer)
-    const work = lastWork.then(task)
+    const work = lastWork.then(() => {
+      begunAt = Date.now()
+      return task()
+    })
     lastWork = work.catch(() => {})
     try {
       return await work
@@ -119,7 +138,7 @@ export async function serveCommands({
   async function readRequest(
     connection: Socket,
   ): Promise<Omit<ServedCommand, 'signal' | 'tell'> | CommandLineResult | undefined> {
-    let request: { token?: unknown; cwd?: unknown; argv?: unknown; umask?: unknown } | null
+    let request: Partial<Record<'token' | 'cwd' | 'argv' | 'umask' | 'mayLeave', unknown>> | null
     try {
       const line = await requestLine(connection)
       if (line === undefined) return undefined
@@ -127,11 +146,12 @@ export async function serveCommands({
     } catch {
       return UNREADABLE
     }
-    const { cwd, argv, umask } = request ?? {}
+    const { cwd, argv, umask, mayLeave } = request ?? {}
     if (!sameToken(request?.token, token) || !Array.isArray(argv)) return UNRECOGNISED
     const folder = typeof cwd === 'string' ? cwd : process.cwd()
     const mask = typeof umask === 'number' ? umask & 0o777 : process.umask()
-    return { cwd: folder, argv: argv.map(String), umask: mask, askedAt: Date.now() }
+    const words = argv.map(String)
+    return { cwd: folder, argv: words, umask: mask, mayLeave: mayLeave === true, askedAt: Date.now() }
   }
 
   async function run(command: ServedCommand): Promise<CommandLineResult> {

@@ -31,10 +31,11 @@ export async function runInService(
       : await readService(folder, version)
     if (!record) return undefined
     const argv = [...command, ...optionArgv(engine)]
-    const request = { v: 1, token: record.token, cwd: process.cwd(), argv, umask: process.umask() } as const
-    const { unreachable, unanswered, ...result } = await sendCommand(record.socket, request)
+    const place = { cwd: process.cwd(), umask: process.umask(), mayLeave: mayStart }
+    const request = { v: 1, token: record.token, argv, ...place } as const
+    const { unreachable, unanswered, busy, ...result } = await sendCommand(record.socket, request)
     if (unanswered) return await tellLostService(command)
-    return unreachable ? undefined : result
+    return unreachable || busy ? undefined : result
   } catch (error) {
     process.stderr.write(`quobrix: ${(error as Error).message} Running this command on its own.\n`)
     return undefined

@@ -13,13 +13,14 @@ const TOLD = /^\{"tell":.*\n/
 
 /**
  * What the other side tells meanwhile goes to the error stream. `unreachable` is set only when the request never left:
- * only then may it run elsewhere. `unanswered` is set when the other side ended without an answer.
+ * only then may it run elsewhere. `unanswered` is set when the other side ended without an answer, `busy` when it is to
+ * run elsewhere because others take long.
  */
 export async function sendCommand(
   socket: string,
   request: CommandRequestLine,
   unreachable = 'Nothing answered on the socket.',
-): Promise<CommandLineResult & { unreachable?: true; unanswered?: true }> {
+): Promise<CommandLineResult & { unreachable?: true; unanswered?: true; busy?: true }> {
   return new Promise((answered) => {
     let answer = ''
     let isSent = false
@@ -45,10 +46,11 @@ export async function sendCommand(
   })
 }
 
-function readAnswer(answer: string): CommandLineResult & { unanswered?: true } {
+function readAnswer(answer: string): CommandLineResult & { unanswered?: true; busy?: true } {
   const end = answer.indexOf('\n')
   try {
-    const { exit } = JSON.parse(answer.slice(0, Math.max(0, end))) as { exit?: unknown }
+    const { exit, busy } = JSON.parse(answer.slice(0, Math.max(0, end))) as { exit?: unknown; busy?: unknown }
+    if (busy === true) return { exit: EXIT_FAILED, text: '', busy }
     if (typeof exit === 'number') return { exit, text: answer.slice(end + 1).trimEnd() }
   } catch {
     // Told below.
@@ -62,6 +64,10 @@ export function tellClient(connection: Socket, line: string): void {
 
 export function answerCommand(connection: Socket, { exit, text }: CommandLineResult): void {
   connection.end(`${JSON.stringify({ exit })}\n${text}\n`)
+}
+
+export function turnAway(connection: Socket): void {
+  connection.end('{"busy":true}\n')
 }
 
 /** The first line; what follows it stays readable. Nothing when the other side goes without having sent one. */

@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
-import type { ReceiptStatus } from '@quobrix/agent-core/records'
+import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import {
   type Attribution,
@@ -16,11 +16,8 @@ import { runEngineLineInService } from './engine-line'
 import type { EngineOptions } from './engine-options'
 import type { HeadlessToolbelt } from './settings'
 
-export interface Outcome {
-  status: ReceiptStatus
-  summary: string
-  data?: unknown
-}
+export type Outcome = Pick<ToolReceipt, 'status' | 'summary' | 'data' | 'images'> &
+  Partial<Pick<ToolReceipt, 'changedItemIds'>>
 
 interface WebImport {
   projectFile: string

@@ -171,6 +171,45 @@ test('an agent finds and runs commands over MCP', async () => {
   ])
 })
 
+test('the commands of the editor work on a project file, in its sequences too', async () => {
+  await engine('project', 'create', '--name', 'Cards', '--out', 'cards.json')
+  const command = async (name: string, args: object, sequence?: string) => {
+    const step = JSON.stringify({ command: name, args, sequence })
+    const { exit, printed } = await run([
+      'execute',
+      step,
+      '--project',
+      'cards.json',
+      '--workspace',
+      'library',
+    ])
+    expect([name, exit, printed]).toMatchObject([name, 0, expect.anything()])
+    return JSON.parse(printed)
+  }
+  await command('track add', { kind: 'video', name: 'Titles' })
+  const title = { text: 'Harbour', trackId: 'T1', atFrame: 0, durationFrames: 60 }
+  const { changed } = await command('text add', title)
+  const moved = { itemIds: [changed[0].slice(0, 6)], transform: { y: 200 } }
+  expect(await command('clip transform', moved)).toMatchObject({ changed })
+
+  const page = {
+    html: '<p>Open</p>',
+    css: 'p { color: #fff }',
+    javascript: 'globalThis.renderGraphicFrame = () => {}',
+  }
+  const size = { width: 320, height: 180, fps: 30, durationFrames: 30 }
+  const source = { version: 1, kind: 'html', name: 'Card', controls: [], ...size, ...page }
+  await command('graphic create', { source, atFrame: 60, target: { type: 'new', name: 'Cards' } })
+  expect((await command('look frame', { frame: 70 })).data.warnings).toEqual([])
+
+  await command('sequence new', { name: 'Teaser' })
+  await command('run_script', { source: "text('Soon', { name: 'Soon' })" }, 'Teaser')
+  expect((await command('clip list', {}, 'Teaser')).data).toMatchObject({ total: 1 })
+  expect((await command('clip list', {})).data).toMatchObject({ total: 2 })
+  const picture = await command('look frame', { frame: 5 }, 'Teaser')
+  expect(readFileSync(picture.images[0].path).length).toBeGreaterThan(0)
+})
+
 describe('what goes wrong is told in a sentence and changes nothing', () => {
   const edit = ['--project', 'project.json', '--in-place']
 

@@ -104,6 +104,8 @@ export interface HistoryEntry {
   startedAt?: number
   finishedAt?: number
   changedItemIds: string[]
+  /** The edit was taken back when the conversation was last saved. */
+  undone?: boolean
   assetIds?: string[]
   operationId?: string
   native?: { output: string; files: AgentFileChange[] }

@@ -1,5 +1,6 @@
 import type { SourceSeconds } from '@quobrix/agent-core/fields'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
+import { capabilityNames, effectOf } from '@quobrix/agent-core/tools/names'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
@@ -32,8 +33,9 @@ import {
   soundEdit,
   trackOption,
 } from './project-edits'
-import type { MadeFile, VideoBrief } from './records'
+import type { MadeFile, VideoBrief, WorkspaceFile } from './records'
 import { renderProjectFile } from './render'
+import { readToolFiles, writeToolFiles } from './tool-files'
 import { transcribeMedia } from './transcripts'
 import { voiceoverTask } from './voiceover'
 
@@ -82,6 +84,13 @@ export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>(
   [
     'apply',
     ({ routed, options }) => {
+      if (routed.tool === 'undo_edit' || routed.tool === 'redo_edit') {
+        throw new CliError('usage', 'A project file keeps no undo steps: copy it before you try something.')
+      }
+      if (routed.tool !== 'run_script') {
+        const call = projectEdit(options, { tool: routed.tool, args: engineArgs(routed.args) }, toolReport)
+        return { method: 'editorTool', ...call }
+      }
       const { source, safeArea, kind, recipe } = routed.args as Record<string, unknown>
       const edit = projectEdit(
         options,
@@ -246,24 +255,54 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
   ['bounds', (parsed) => ({ input: frameOfProject(parsed) })],
 ])
 
-/** Those that place sounds may take any of the library, and leave files there. */
-const SOUND_METHODS: ReadonlyMap<string, string> = new Map([
+/** Those that an engine service answers too. */
+const SERVED_TOOLS: ReadonlyMap<string, string> = new Map([
   ['fit_music', 'fitMusic'],
   ['place_audio', 'placeAudio'],
 ])
 
 function toolCall({ options, positional }: ParsedCommand): EngineRequest {
-  const tool = required(positional, 'tool')
-  const args = readJson(required(positional, 'args'), 'Arguments') as {
-    target?: { type?: string; name?: string }
+  const name = required(positional, 'tool')
+  const tool = capabilityNames.find((known) => known === name)
+  const given = readJson(required(positional, 'args'), 'Arguments') as Answer & { target?: SoundTarget }
+  const projectFile = required(options, 'project')
+  const project = readProject(projectFile)
+  const place = { project, projectFile, options }
+  const request = {
+    tool: name,
+    args: { ...given, ...trackTarget(options, given.target) },
+    sequence: optionalText(options, 'sequence'),
+    ...(tool && project.id && { workspaceFiles: readToolFiles(tool, given, place) }),
   }
-  const method = SOUND_METHODS.get(tool)
-  if (!method) {
-    return projectEdit(options, { tool, args }, ({ summary, receipt }) => ({ summary, receipt }))
+  const isEdit = tool !== undefined && effectOf(tool) === 'edit'
+  const { input, finish = toolReport } = isEdit
+    ? projectEdit(options, request, toolReport)
+    : { input: { ...request, project } }
+  const method = SERVED_TOOLS.get(name)
+  return {
+    ...(method && { method }),
+    input,
+    // The project names what lies in the library by then.
+    async finish({ files, written = [], ...answer }) {
+      const made = saveMadeFiles(options, files as MadeFile[])
+      writeToolFiles(written as WorkspaceFile[], place)
+      return { ...(await finish(answer)), ...(made.length > 0 && { files: made }) }
+    },
   }
-  const { type, name } = args.target ?? {}
-  const track = type === 'new' && name !== undefined ? trackOption({ ...options, track: name }) : undefined
-  return { method, ...soundEdit(options, { ...args, ...track }) }
+}
+
+function toolReport({ ok: _, project: __, ...report }: Answer): object {
+  return report
+}
+
+interface SoundTarget {
+  type?: string
+  name?: string
+}
+
+/** A new track of a name that the project has already is that one. */
+function trackTarget(options: Options, { type, name }: SoundTarget = {}): object | undefined {
+  return type === 'new' && name !== undefined ? trackOption({ ...options, track: name }) : undefined
 }
 
 function subtitles({ options, positional }: ParsedCommand): EngineRequest {

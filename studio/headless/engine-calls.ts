@@ -11,6 +11,7 @@ import { engineInput, projectOf, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
 import { CutOffError, chromeLaunchArgs, sharedBrowser, withHarnessPage } from './lib/page-session'
 import { projectMattes } from './lib/vision-results'
+import { withProjectIds } from './lib/whole-ids'
 import { findWorkspace, type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
 import type { FailureCode, HarnessApi, Page } from './records'
 import { withWarmPage } from './warm-page'
@@ -49,7 +50,8 @@ export async function engineCall(
   projectFile?: string,
 ): Promise<Answer> {
   const service = serviceUrl(options)
-  const given = projectFile === undefined ? input : withFontFiles(input, projectFile, workspaceOf(options))
+  const named = withWholeIds(input)
+  const given = projectFile === undefined ? named : withFontFiles(named, projectFile, workspaceOf(options))
   try {
     const answer = await (service === undefined
       ? callLocal(options, method, given)
@@ -58,6 +60,14 @@ export async function engineCall(
   } catch (error) {
     throw error instanceof CliError ? error : new CliError('engine_failed', engineMessage(error))
   }
+}
+
+/** Those in the arguments of a tool are for the page, which knows the timeline that they name. */
+function withWholeIds(input: CallInput): CallInput {
+  const project = projectOf(input)
+  if (!project) return input
+  const { project: _, args: __, ...named } = input
+  return { ...input, ...withProjectIds(project, named) }
 }
 
 /** A refusal becomes the command's failure. */

@@ -103,15 +103,21 @@ describe('with an engine service', () => {
   it('never undoes what somebody else has changed during an edit', async () => {
     const file = join(makeFolder({ 'film.json': project }), 'film.json')
     const result = { ok: true, project: { ...project, name: 'Edited' }, applied: 1, results: [] }
-    const changeIt = () => writeFileSync(file, '{"name":"Changed"}')
+    let changes = 0
+    const changeIt = () => writeFileSync(file, `{"name":"Changed ${Math.min(++changes, most)}"}`)
+    let most = Number.POSITIVE_INFINITY
     const { url } = await makeService({ ok: true, result }, 200, changeIt)
     const edit = ['edit', '[{"op":"addText"}]', '--project', file, '--service', url]
     expect(await run(...edit, '--in-place')).toMatchObject({
       exitCode: 4,
       output: { error: { message: expect.stringContaining('was changed by somebody else') } },
     })
-    expect(readFileSync(file, 'utf8')).toBe('{"name":"Changed"}')
+    expect(readFileSync(file, 'utf8')).toBe(`{"name":"Changed ${changes}"}`)
     expect(await run(...edit, '--out', join(file, '../copy.json'))).toMatchObject({ exitCode: 0 })
+
+    most = changes + 1 // once more, and the edit is made anew
+    expect(await run(...edit, '--in-place')).toMatchObject({ exitCode: 0 })
+    expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ name: 'Edited' })
   })
 
   it('never takes JSON for the name of the file to overwrite', async () => {
@@ -169,6 +175,48 @@ describe('with an engine service', () => {
     const words = ['tool', tool, args, '--project', file, '--in-place', '--service', url]
     expect(await run(...words)).toMatchObject({ exitCode: 0, output: { out: file, summary: 'Placed.' } })
     expect(calls).toMatchObject([{ method, input: { args: { markers: 'none', target: placedOn } } }])
+  })
+
+  it('hands a tool the files that it reads, and keeps those that it writes', async () => {
+    const folder = makeFolder({
+      'film.json': project,
+      'authoring/card.css': 'red',
+      'notes.txt': 'private',
+      'library/app/blueprints.json': [],
+    })
+    const written = [
+      { path: ['projects', 'film', 'authoring', 'shot-log.json'], base64: btoa('log') },
+      { path: ['projects', 'film', 'graphics', 'content', 'a.css'], base64: btoa('css') },
+    ]
+    const { calls, url } = await makeService({ ok: true, result: { ok: true, project, written } })
+    const place = [
+      '--project',
+      join(folder, 'film.json'),
+      '--in-place',
+      '--workspace',
+      join(folder, 'library'),
+    ]
+    await run('tool', 'create_graphic', '{}', ...place, '--service', url)
+    const sent = calls[0]!.input.workspaceFiles as { path: string[] }[]
+    expect(sent.map(({ path }) => path.join('/'))).toEqual([
+      'projects/film/authoring/card.css',
+      'app/blueprints.json',
+    ])
+    expect(readFileSync(join(folder, 'authoring/shot-log.json'), 'utf8')).toBe('log')
+    expect(readFileSync(join(folder, 'library/projects/film/graphics/content/a.css'), 'utf8')).toBe('css')
+  })
+
+  it('puts whole ids in the place of those that reads print', async () => {
+    const items = ['c0ffee00-1111', 'beef0000-2222'].map((id) => ({ id, type: 'text', from: 0 }))
+    const film = { ...project, timeline: { tracks: [], items } }
+    const file = join(makeFolder({ 'film.json': film }), 'film.json')
+    const { calls, url } = await makeService({ ok: true, result: { applied: 1, project: film } })
+    const ops = '[{"op":"removeItems","ids":["c0ffee"]}]'
+    await run('edit', ops, '--project', file, '--in-place', '--service', url)
+    expect(calls[0]!.input.ops).toEqual([{ op: 'removeItems', ids: ['c0ffee00-1111'] }])
+    expect(await run('project', 'inspect', file, '--id', 'beef00')).toMatchObject({
+      output: { item: { id: 'beef0000-2222' } },
+    })
   })
 
   it('tells new pictures from old ones', async () => {

@@ -8,6 +8,7 @@ import type { EngineCommand } from './lib/command-table'
 import {
   engineCommandHelp,
   failureOutput,
+  helpOfGroup,
   helpText,
   type ParsedCommand,
   parseOptions,
@@ -15,7 +16,8 @@ import {
   verbArgs,
 } from './lib/engine-cli'
 import { storedTimelines } from './lib/project-media'
-import { required } from './project-edits'
+import { withProjectIds } from './lib/whole-ids'
+import { OvertakenError, required } from './project-edits'
 import type { EngineVerb } from './records'
 import { captionsTask, speechCleanTask } from './transcripts'
 
@@ -23,6 +25,8 @@ type VerbCommand = EngineCommand & { verb: EngineVerb }
 
 /** An `exitCode` other than 0 does not stand in the printed answer. */
 type CommandResult = object & { exitCode?: number }
+
+const MAX_TRIES = 5
 
 const HELP_WORDS = ['help', '--help', '-h']
 
@@ -40,7 +44,7 @@ export async function runEngineCli(argv: readonly string[]): Promise<{ text: str
     const { command, rest } = resolveCommand(argv)
     name = command.name
     if (rest.includes('--help')) return { text: engineCommandHelp(command), exitCode: 0 }
-    const { exitCode = 0, ...result } = await runCommand(command, parseOptions(command, rest))
+    const { exitCode = 0, ...result } = await runUntilWritten(command, parseOptions(command, rest))
     return { text: printJson({ ok: true, command: name, ...result }), exitCode }
   } catch (error) {
     const { body, exitCode } = failureOutput(name, error)
@@ -49,7 +53,19 @@ export async function runEngineCli(argv: readonly string[]): Promise<{ text: str
 }
 
 function helpFor(words: readonly string[]): string {
-  return words.length > 0 ? engineCommandHelp(resolveCommand(words).command) : helpText()
+  if (words.length === 0) return helpText()
+  return helpOfGroup(words) ?? engineCommandHelp(resolveCommand(words).command)
+}
+
+/** An edit that another one has overtaken is made anew, on the project as it is then. */
+async function runUntilWritten(command: EngineCommand, parsed: ParsedCommand): Promise<CommandResult> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await runCommand(command, parsed)
+    } catch (error) {
+      if (!(error instanceof OvertakenError) || tries === MAX_TRIES) throw error
+    }
+  }
 }
 
 async function runCommand(command: EngineCommand, parsed: ParsedCommand): Promise<CommandResult> {
@@ -91,8 +107,9 @@ function withScript({ options, positional }: ParsedCommand): ParsedCommand {
 
 /** One layer as stored, whichever timeline holds it. */
 function inspectLayer({ options, positional }: ParsedCommand): object {
-  const timelines = storedTimelines(readProject(required(positional, 'project')))
-  const id = required(options, 'id')
+  const project = readProject(required(positional, 'project'))
+  const timelines = storedTimelines(project)
+  const { itemId: id } = withProjectIds(project, { itemId: required(options, 'id') })
   const item = timelines.flatMap(({ items }) => items).find((candidate) => candidate.id === id)
   if (!item) throw new CliError('not_found', `No layer is called “${id}”.`)
   const keyframes = timelines.flatMap((timeline) => timeline.keyframes).find(({ itemId }) => itemId === id)

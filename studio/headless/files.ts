@@ -91,7 +91,8 @@ async function writeNamedFile(path: string, bytes: Uint8Array, options: WriteOpt
 /** A pipe would keep whoever writes waiting for a reader. */
 export function assertNamesFile(path: string): void {
   const place = towards(path, () => statSync(path, { throwIfNoEntry: false }))
-  const kind = place?.isDirectory() ? 'folder' : place?.isFIFO() && 'pipe'
+  const isFolder = place?.isDirectory() || /[\\/]$/.test(path)
+  const kind = isFolder ? 'folder' : place?.isFIFO() && 'pipe'
   if (kind) throw new CliError('invalid_input', `${path} is a ${kind}. Name a file.`)
 }
 

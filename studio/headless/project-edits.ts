@@ -19,6 +19,9 @@ export interface ProjectToEdit {
   write(edited: Project): Promise<string>
 }
 
+/** The edit was made for a project that somebody else has changed meanwhile. */
+export class OvertakenError extends CliError {}
+
 /** The project of `--project`, a file or the JSON itself. */
 export function projectToEdit(options: Options): ProjectToEdit {
   const argument = required(options, 'project')
@@ -34,7 +37,7 @@ export function projectToEdit(options: Options): ProjectToEdit {
   const beforeCommit = () => {
     if (readText(argument, 'Project') === text) return
     const message = `${argument} was changed by somebody else during this edit. Nothing was written: run it again.`
-    throw new CliError('invalid_input', message)
+    throw new OvertakenError('invalid_input', message)
   }
   const project = parseProject(text, argument)
   if (resolve(out) !== resolve(argument)) {

@@ -5,7 +5,7 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { z } from 'zod'
 import type { Point, Size } from '@/base/geometry'
 import type { ImportedFontRecord, Project } from '@/document/records'
-import type { CheckSummary, ReviewFinding, Waiver } from '@/executor/records'
+import type { CheckSummary, ReviewFinding, ToolResult, Waiver } from '@/executor/records'
 import type { SubtitleRequest } from '@/media/export/subtitle-export'
 import type { ExportComposition, LeftOutItem, RenderSettings } from '@/media/records'
 import type { MediaMetadata, SourceRange, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
@@ -74,7 +74,13 @@ export interface HarnessApi {
     input: ProjectInput & { itemIds: string[]; graphicItemId: string | null },
   ): Promise<ReceiptAnswer | Refusal>
   editorTool(
-    input: ProjectInput & { tool: string; args: object; landmarks?: LandmarkFile[] },
+    input: ProjectInput & {
+      tool: string
+      args: object
+      sequence?: string
+      landmarks?: LandmarkFile[]
+      workspaceFiles?: WorkspaceFile[]
+    },
   ): Promise<ToolAnswer | Refusal>
   placeAudio(input: ProjectInput & { args: object }): Promise<ToolAnswer | Refusal>
   fitMusic(input: ProjectInput & { args: object }): Promise<ToolAnswer | Refusal>
@@ -257,7 +263,21 @@ export interface ReceiptAnswer {
   receipt: object
 }
 
-export type ToolAnswer = ReceiptAnswer & { summary: string; details: string[]; files?: MadeFile[] }
+/** By its names from the folder of the workspace on. */
+export interface WorkspaceFile {
+  path: string[]
+  base64: string
+}
+
+export interface ToolAnswer extends Omit<ToolResult, 'data'> {
+  /** Of an edit. */
+  project?: Project
+  details: string[]
+  receipt?: unknown
+  files?: MadeFile[]
+  /** What the tool left in the workspace. */
+  written?: WorkspaceFile[]
+}
 
 interface RebuildAnswer {
   project: Project

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import { taskError, withLocalPage, workspaceOf } from './engine-calls'
-import { readProject } from './files'
+import { assertNamesFile, readProject } from './files'
 import type { ParsedCommand } from './lib/engine-cli'
 import { plannedOutput, prepareJob, renderJob } from './lib/render-core'
 import { withScratchFolder } from './lib/scratch-folder'
@@ -24,11 +24,10 @@ export async function renderProjectFile(
 ): Promise<RenderAnswer> {
   const projectFile = required(positional, 'project')
   const given = optionNames.filter((name) => options[name] !== undefined).map((name) => [name, options[name]])
-  const request = {
-    ...Object.fromEntries(given),
-    projectObject: readProject(projectFile),
-    out: required(options, 'out'),
-  }
+  const out = required(options, 'out')
+  // The container is added to the name, so a folder would get a film beside it.
+  assertNamesFile(out)
+  const request = { ...Object.fromEntries(given), projectObject: readProject(projectFile), out }
   try {
     const { film, mostBytes } = plannedOutput(request)
     return await withWorkspace(workspaceOf(options), (workspace) =>

@@ -7,6 +7,7 @@ import { CliError } from './lib/cli-error'
 import { listOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
 import { type HeardSpeech, whisperModelName, whisperRun } from './lib/heard-speech'
 import { withScratchFolder } from './lib/scratch-folder'
+import { withProjectIds } from './lib/whole-ids'
 import { findMedium, readStoredTranscript, writeStoredTranscript } from './lib/workspace'
 import { projectEdit, projectToEdit, required, requiredWorkspace } from './project-edits'
 import { chooseEngine, transcribeHosted, transcribeLocal } from './speech-recognition'
@@ -101,10 +102,12 @@ function clipIds(options: Options): string[] {
 /** One after the other, each medium once; those that were made stay when a later one fails. */
 async function ensureTranscripts(
   options: Options,
-  { timeline }: Project,
-  itemIds: readonly string[],
+  project: Project,
+  named: readonly string[],
 ): Promise<TranscriptSummary[]> {
-  const mediaIds = itemIds.flatMap((id) => timeline?.items?.find((item) => item.id === id)?.mediaId ?? [])
+  const { itemIds } = withProjectIds(project, { itemIds: named })
+  const items = project.timeline?.items ?? []
+  const mediaIds = itemIds.flatMap((id) => items.find((item) => item.id === id)?.mediaId ?? [])
   const summaries: TranscriptSummary[] = []
   for (const mediaId of new Set(mediaIds)) summaries.push(await transcribeMedia(options, mediaId))
   return summaries

@@ -27,6 +27,8 @@ export function isScopeError(error: unknown): boolean {
 }
 
 const LOCAL_REALM = 'local'
+/** Of the engine's page, where nobody signs in. */
+export const HEADLESS_REALM = 'headless'
 
 const log = createLogger('Session')
 
@@ -56,7 +58,7 @@ export function openAccount(identity: Pick<Account, 'userId' | 'realm' | 'key'>)
 export function openWorkspace(location: Pick<Workspace, 'root' | 'workspaceId' | 'name'>): Workspace {
   if (!account) throw new AccountScopeChangedError()
   assertAccountCurrent(account)
-  workspaceEnd.abort(new WorkspaceScopeClosedError())
+  closeWorkspace()
   workspaceEnd = new AbortController()
   const opened: Workspace = {
     root: location.root,
@@ -75,10 +77,14 @@ export function openWorkspace(location: Pick<Workspace, 'root' | 'workspaceId' |
   return opened
 }
 
+export function closeWorkspace(): void {
+  workspaceEnd.abort(new WorkspaceScopeClosedError())
+}
+
 /** Ends everything that works for the open account and workspace. The account's record stays, aborted. */
 export function closeSession(): void {
   if (!account || account.signal.aborted) return
-  workspaceEnd.abort(new WorkspaceScopeClosedError())
+  closeWorkspace()
   accountEnd.abort(new AccountScopeChangedError())
   notifySessionListeners()
 }
@@ -96,7 +102,8 @@ export function currentAccount(): Account | null {
 
 /** The account with which the hosted service can be asked; the local one of this browser profile is unknown there. */
 export function hostedAccount(): Account | null {
-  return account && !account.signal.aborted && account.realm !== LOCAL_REALM ? account : null
+  const isHosted = ![undefined, LOCAL_REALM, HEADLESS_REALM].includes(account?.realm)
+  return isHosted && !account?.signal.aborted ? account : null
 }
 
 export function assertAccountCurrent(expected: Account, signal?: AbortSignal): void {
@@ -179,7 +186,7 @@ export async function accountRootScope<T>(
 
 /** True in the studio page, where somebody signed in; false in the harness page and in workers. */
 export function hasInteractiveDocument(): boolean {
-  return account !== null
+  return account !== null && account.realm !== HEADLESS_REALM
 }
 
 /** A worker gets its folder from the page, which ends the worker with the workspace. */

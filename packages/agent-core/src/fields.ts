@@ -24,7 +24,7 @@ export const versionSchema = z.string().regex(/^[a-f0-9]{64}$/)
 /** A timeline by its name or id. */
 export const timelineNameSchema = z.string().trim().min(1).max(200)
 
-const MAX_FRAME = 100_000_000
+export const MAX_FRAME = 100_000_000
 
 export const frameSchema = z.int().min(0).max(MAX_FRAME)
 
@@ -234,7 +234,7 @@ export type SourceBox = z.infer<typeof sourceBoxSchema>
 export const trackRunFields = {
   itemId: idSchema,
   fromFrame: frameSchema.optional(),
-  toFrame: frameSchema.min(1).optional(),
+  toFrame: z.int().min(1).max(MAX_FRAME).optional(),
   label: z.string().trim().min(1).max(60).optional(),
 }
 

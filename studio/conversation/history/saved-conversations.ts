@@ -88,7 +88,7 @@ export function operationIdOf({ call, receipt }: Pick<ToolEntry, 'call' | 'recei
 }
 
 function keepToolEntry(entry: ToolEntry): HistoryEntry {
-  const { id, title, call, status, summary, startedAt, finishedAt, receipt } = entry
+  const { id, title, call, status, summary, startedAt, finishedAt, receipt, undone } = entry
   const assetIds = assetIdsOf(entry)
   const operationId = operationIdOf(entry)
   return {
@@ -101,6 +101,7 @@ function keepToolEntry(entry: ToolEntry): HistoryEntry {
     startedAt,
     ...(finishedAt !== undefined && { finishedAt }),
     changedItemIds: receipt?.changedItemIds.slice(0, MAX_CHANGED_IDS) ?? [],
+    ...(undone && { undone }),
     ...(assetIds && { assetIds }),
     ...(operationId && { operationId }),
   }

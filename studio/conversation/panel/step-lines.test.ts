@@ -1,5 +1,6 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { expect, it } from 'vitest'
+import { keepEntry } from '../history/saved-conversations'
 import type { StepStatus, ToolEntry } from '../records'
 import { stepLines } from './step-lines'
 
@@ -34,4 +35,15 @@ it('counts equal steps together, but no edits and no failures with successes', (
     ['e', 'edit', 1, false],
   ])
   expect(lines[1]?.status).toBe('no-op')
+})
+
+it('still tells of a kept conversation what was taken back, and why a step failed', () => {
+  const entries = [
+    { ...step('a', 'edit_timeline', 'success', 'a'), undone: true },
+    { ...step('b', 'reorder_clips', 'invalid'), summary: 'Another clip is in the way.' },
+  ]
+  expect(stepLines(entries.map(keepEntry))).toMatchObject([
+    { undone: true },
+    { undone: false, reason: 'Another clip is in the way.' },
+  ])
 })

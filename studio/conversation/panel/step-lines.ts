@@ -14,6 +14,9 @@ export interface StepLine {
   /** Equal steps in a row. */
   count: number
   failed: boolean
+  /** Why it failed. */
+  reason?: string
+  undone: boolean
   tool?: string
   /** Of the last entry. */
   status: string
@@ -35,7 +38,9 @@ export function stepLines(entries: readonly ConversationEntry[]): StepLine[] {
     const isSame =
       last &&
       last.text === line.text &&
+      last.reason === line.reason &&
       last.failed === line.failed &&
+      last.undone === line.undone &&
       (last.status === 'denied') === (line.status === 'denied') &&
       !last.edit &&
       !line.edit
@@ -49,12 +54,16 @@ function lineOf(entry: StepEntry): StepLine {
   const { id, status } = entry
   const text = entry.title || (entry.kind === 'runtime' ? entry.message : entry.summary)
   const tool = entry.kind === 'tool' ? entry.call.tool : entry.kind === 'history' ? entry.tool : undefined
+  const failed = FAILED.has(status)
+  const reason = entry.kind === 'runtime' ? entry.message : entry.summary
   return {
     id,
     text,
     category: categoryOf(entry, tool),
     count: 1,
-    failed: FAILED.has(status),
+    failed,
+    ...(failed && reason && reason !== text && { reason }),
+    undone: entry.kind !== 'runtime' && entry.undone === true,
     status,
     ...(tool && { tool }),
     ...(entry.kind === 'tool' && entry.receipt?.undoToken && { edit: entry }),

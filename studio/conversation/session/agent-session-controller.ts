@@ -16,6 +16,7 @@ import { PlanStore } from '@/document/core/plan-store'
 import type { EditorExecutor } from '@/executor/core/editor-executor'
 import { ALL_PERMISSIONS } from '@/executor/core/hand-commands'
 import { AgentRunExecutor } from '@/executor/core/run-executor'
+import type { ApprovalRequest } from '@/executor/records'
 import type { SavedConversation } from '../history/saved-conversations'
 import type { ApprovalMode, MessageEntry, RunMode } from '../records'
 import { takePointedTargets } from '../targets/message-targets'
@@ -55,6 +56,8 @@ export interface SessionControllerOptions {
 
 const MAX_TITLE = 120
 const MAX_SAVED_SUMMARY = 1750
+/** Of a command that others overtake. */
+const MAX_TRIES = 5
 /** The run id of commands that a terminal sends. */
 const ATTACHED_RUN = 'attached'
 
@@ -72,7 +75,6 @@ export class AgentSessionController {
   private run: AgentRun | null = null
   private isDisposed = false
   private hasConsented = false
-  private lastCommand: Promise<unknown> = Promise.resolve()
   private readonly store: AgentConversationStore
   private readonly connection: AgentBridgeClient
   private readonly executor: EditorExecutor
@@ -467,11 +469,16 @@ export class AgentSessionController {
     if (queued.length > 0) this.begin(joinMessages(queued), { queued })
   }
 
-  private createDispatcher(runId: string, scope: AgentScope, signal: AbortSignal): AgentRunExecutor {
+  private createDispatcher(
+    runId: string,
+    scope: AgentScope,
+    signal: AbortSignal,
+    approve = this.cards.requestApproval.bind(this.cards),
+  ): AgentRunExecutor {
     return new AgentRunExecutor({
       executor: this.executor,
       authority: { runId, scope, permissions: ALL_PERMISSIONS, signal },
-      approve: (request, stop) => this.cards.requestApproval(request, stop),
+      approve,
       askUser: (call, card, stop) => this.cards.requestQuestion(call, card, stop),
       onProgress: (callId, text) => {
         this.steps.patch({ runId, callId }, { summary: text })
@@ -487,8 +494,7 @@ export class AgentSessionController {
       const scope = this.executor.current?.scope
       if (!scope) return // the host has told the terminal that the project closed
       this.steps.show(call)
-      const run = () => this.createDispatcher(ATTACHED_RUN, scope, this.executor.signal).dispatch(call)
-      const receipt = await (effectOf(call.tool) === 'read' ? run() : this.inTurn(run))
+      const receipt = await this.runCommand(call, scope)
       const saved = await this.checkpointEdit(receipt)
       this.steps.showReceipt(call, saved)
       await this.connection.reply(saved)
@@ -497,11 +503,27 @@ export class AgentSessionController {
     }
   }
 
-  /** Each command has an executor of its own, so nothing else keeps two from changing the project at once. */
-  private inTurn(run: () => Promise<ToolReceipt>): Promise<ToolReceipt> {
-    const receipt = this.lastCommand.then(run)
-    this.lastCommand = receipt.catch(() => {})
-    return receipt
+  /** Commands run side by side: one that another edit has overtaken begins anew, with the yes that it had. */
+  private async runCommand(call: CapabilityCall, scope: AgentScope): Promise<ToolReceipt> {
+    const approved = new Set<string>()
+    const approve = async (request: ApprovalRequest, stop: AbortSignal) => {
+      const { kind, summary, details } = request
+      const asked = JSON.stringify([kind, summary, details])
+      if (!approved.has(asked) && !(await this.cards.requestApproval(request, stop))) return false
+      approved.add(asked)
+      return true
+    }
+    const mayRepeat =
+      ['edit', 'visual'].includes(effectOf(call.tool)) && call.args.expectedRevision === undefined
+    for (let tries = 1; ; tries++) {
+      const receipt = await this.createDispatcher(
+        ATTACHED_RUN,
+        scope,
+        this.executor.signal,
+        approve,
+      ).dispatch(call)
+      if (receipt.status !== 'stale' || !mayRepeat || tries === MAX_TRIES) return receipt
+    }
   }
 
   /**
@@ -591,13 +613,10 @@ export class AgentSessionController {
     this.connection.progress(runId, callId, text).catch((error) => log.warn('A note got lost', error))
   }
 
-  /** Ends the session that the agent host keeps for this conversation. */
+  /** Ends the program that the agent host keeps for the last run; the conversation's own session can be resumed. */
   private releaseRuntime(): void {
-    const scope = this.executor.current?.scope
-    if (!scope) return
-    const { conversationId } = this.store.getState()
-    this.connection
-      .forget(conversationId, scope)
-      .catch((error) => log.warn('The agent’s session could not be released', error))
+    const { lastRequestId } = this.store.getState()
+    if (lastRequestId === null) return
+    this.connection.cancel(lastRequestId).catch((error) => log.warn('The agent could not be released', error))
   }
 }

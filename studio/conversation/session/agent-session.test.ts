@@ -1,12 +1,15 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { spansOnTrack } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 // Loaded with the first edit otherwise, which then waits for a busy machine.
 import '@/executor/edits/edit-timeline'
 import { openEditor } from '@/executor/core/editor-fixture'
+import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { readConversations, writeConversation } from '../history/conversation-files'
 import type { ToolEntry } from '../records'
 import { StandInHost, until } from './agent-host-fixture'
@@ -256,6 +259,35 @@ it('answers a command of the terminal beside any run', async () => {
   CurrentProjectStore.setState({ currentProject: null })
   await new Promise((later) => setTimeout(later))
   expect(writeConversation).not.toHaveBeenCalled()
+})
+
+it('lets commands through while others wait for the person or for long work', async () => {
+  const { store, controller } = await openSession()
+  controller.applyMode('ask', 'review')
+  const { scope } = host.sent('attach')[0]!
+  const send = (callId: string, tool: ToolName, args: CapabilityCall['args']) => {
+    const call: CapabilityCall = { version: 1, runId: 'attached', callId, scope: scope!, tool, args }
+    host.emit({ type: 'attach-call', runId: 'attached', call })
+  }
+  registerToolHandlers({ search_stock: () => new Promise(() => {}) })
+  send('stock', 'search_stock', { kind: 'video', query: 'boat' })
+  send('move', 'edit_timeline', moveB)
+  await until(() => expect(store.getState().phase).toBe('approval'))
+
+  // The yes holds for the film as it is then.
+  ItemsStore.getState()._updateItem('a', { label: 'Renamed' })
+  controller.approve('move', true)
+  expect(await host.replied()).toMatchObject({ callId: 'move', status: 'success' })
+  expect(spansOnTrack('V1')[1]).toEqual([150, 250])
+})
+
+it('leaves the agent its own session of a conversation that ends', async () => {
+  const { controller } = await openSession()
+  controller.submit('Hello')
+  const { runId } = await host.started()
+  host.emit({ type: 'complete', runId, status: 'completed' })
+  controller.clear()
+  expect([host.sent('cancel'), host.sent('forget')]).toMatchObject([[{ runId }], []])
 })
 
 it('calls an edit without words of the agent after what it did', async () => {

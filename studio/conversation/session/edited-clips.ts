@@ -1,6 +1,5 @@
-import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { effectOf } from '@quobrix/agent-core/tools/names'
-import { ItemsStore } from '@/document/core/items-store'
+import { layersNamedIn } from '@/executor/core/call-ids'
 import type { ConversationState } from './conversation-store'
 
 /** The clips that the edits in execution name; null while none runs or a card waits for the person. */
@@ -13,19 +12,7 @@ export function clipsUnderEdit(
       ? entry.call
       : [],
   )
-  return edits.length > 0 && phase !== 'approval' && phase !== 'stopping' ? namedClips(edits) : null
-}
-
-/** Ids of the open timeline that stand anywhere in the arguments. */
-function namedClips(calls: readonly CapabilityCall[]): string[] {
-  const { itemById } = ItemsStore.getState()
-  const found = new Set<string>()
-  JSON.stringify(
-    calls.map(({ args }) => args),
-    (_, value: unknown) => {
-      if (typeof value === 'string' && itemById.get(value)) found.add(value)
-      return value
-    },
-  )
-  return [...found]
+  return edits.length > 0 && phase !== 'approval' && phase !== 'stopping'
+    ? layersNamedIn(edits.map(({ args }) => args)).map(({ id }) => id)
+    : null
 }

@@ -134,8 +134,8 @@ export function runOutcomes(entries: readonly ConversationEntry[]): RunOutcome[]
   return entries
     .flatMap((entry): RunOutcome[] => {
       if (entry.kind === 'history' && entry.tool) {
-        const { tool, status, summary, changedItemIds } = entry
-        return [{ tool, status, summary, changedItemIds, undone: false, editState: 'unknown' }]
+        const { tool, status, summary, changedItemIds, undone = false } = entry
+        return [{ tool, status, summary, changedItemIds, undone, editState: 'unknown' }]
       }
       if (entry.kind !== 'tool' || !entry.receipt) return []
       const { tool, status, summary, changedItemIds, undoToken } = entry.receipt

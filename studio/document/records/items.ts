@@ -48,7 +48,7 @@ import {
   readMaterial,
 } from './scene-3d'
 import { SHAPE_FIELDS } from './shapes'
-import { SOUND_FIELDS, type SoundFields } from './sound'
+import { type ItemAudioEqFields, SOUND_FIELDS, type SoundFields } from './sound'
 import { readBlendMode, readLayerStyles } from './styles'
 import { TEXT_FIELDS } from './text'
 import {
@@ -340,4 +340,41 @@ export const ITEM_FIELDS: FieldReaders = {
   ...GRAPHIC_FIELDS,
   ...CONTROLLER_FIELDS,
   transform: readTransform,
+}
+
+type OwnFields<Type extends ItemType> = Exclude<
+  keyof ItemRecord<Type>,
+  keyof ItemAudioEqFields | keyof Omit<ClipFields, keyof typeof CLIP_FIELDS>
+>
+
+const BASE_FIELDS = {
+  ...SHARED_FIELDS,
+  id: 1,
+  type: 1,
+  trackId: 1,
+  from: 1,
+  durationInFrames: 1,
+  label: 1,
+  transform: 1,
+  ownership: 1,
+  autoOrient: 1,
+}
+const LAYER_FIELDS = { ...BASE_FIELDS, ...PICTURE_FIELDS }
+
+/** What each type of item holds, but for its equaliser and the addresses of its session. */
+export const FIELDS_BY_TYPE: { [Type in ItemType]: Record<OwnFields<Type>, unknown> } = {
+  video: { ...LAYER_FIELDS, ...CLIP_FIELDS, ...SOUND_FIELDS },
+  audio: { ...BASE_FIELDS, ...CLIP_FIELDS, ...SOUND_FIELDS, compositionId: 1 },
+  image: { ...LAYER_FIELDS, ...CLIP_FIELDS },
+  text: { ...LAYER_FIELDS, ...TEXT_FIELDS, mediaId: 1 },
+  subtitle: { ...LAYER_FIELDS, ...CAPTION_FIELDS, mediaId: 1, source: 1 },
+  shape: { ...LAYER_FIELDS, ...SHAPE_FIELDS },
+  graphic: { ...LAYER_FIELDS, ...CLIP_FIELDS, ...GRAPHIC_FIELDS, scene: 1 },
+  lottie: { ...LAYER_FIELDS, ...CLIP_FIELDS, ...LOTTIE_FIELDS },
+  composition: { ...LAYER_FIELDS, ...CLIP_FIELDS, ...SOUND_FIELDS, ...COMPOSITION_FIELDS },
+  adjustment: LAYER_FIELDS,
+  controller: { ...LAYER_FIELDS, ...CONTROLLER_FIELDS, controllerKind: 1, groupStyle: 1 },
+  model: { ...LAYER_FIELDS, ...CLIP_FIELDS, source: 1, model: 1 },
+  camera: { ...BASE_FIELDS, camera: 1 },
+  light: { ...BASE_FIELDS, light: 1 },
 }

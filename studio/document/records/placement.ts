@@ -49,6 +49,36 @@ export interface ItemTransform extends Size {
   sourceWarp?: { warp: Matrix2D; width: number; height: number }
 }
 
+/** All that a stored one may hold. */
+export const TRANSFORM_FIELDS: readonly string[] = Object.keys({
+  width: 1,
+  height: 1,
+  x: 1,
+  y: 1,
+  z: 1,
+  depth: 1,
+  anchorX: 1,
+  anchorY: 1,
+  anchorZ: 1,
+  rotation: 1,
+  opacity: 1,
+  cornerRadius: 1,
+  skew: 1,
+  skewAxis: 1,
+  layerScale: 1,
+  flipHorizontal: 1,
+  flipVertical: 1,
+  aspectRatioLocked: 1,
+  orientationX: 1,
+  orientationY: 1,
+  orientationZ: 1,
+  rotationX: 1,
+  rotationY: 1,
+  pointOfInterestX: 1,
+  pointOfInterestY: 1,
+  pointOfInterestZ: 1,
+} satisfies Record<Exclude<keyof ItemTransform, 'sourceWarp'>, 1>)
+
 /** Numbers and switches; the same record when nothing else is in it. */
 export const readTransform: Reader<Partial<ItemTransform>> = (value) => {
   if (!isRecord(value)) return undefined

@@ -88,6 +88,7 @@ const EQ_FIELDS = Object.keys(DEFAULT_EQ) as EqField[]
 const CLIP_FIELDS = Object.fromEntries(
   ['enabled', ...EQ_FIELDS].map((field) => [field, `audioEq${capitalized(field)}`]),
 )
+export const CLIP_EQ_FIELDS: readonly string[] = Object.values(CLIP_FIELDS)
 const NAMES_IN_A_CLIP = new Set(Object.entries(CLIP_FIELDS).flat())
 const MIDDLE_BANDS = ['low', 'lowMid', 'highMid', 'high'] as const
 

@@ -29,6 +29,14 @@ it.each([
     { type: 'set_expression', source: 'prop("c0ffee", "x") + 1 // c0ffee' },
     { type: 'set_expression', source: `prop("${LAYER}", "x") + 1 // c0ffee` },
   ],
+  ['what a model shows', { baseColorFrom: 'c0ffee' }, { baseColorFrom: LAYER }],
+  [
+    'the weight of a parent',
+    { property: 'rigParent:c0ffee:weight' },
+    { property: `rigParent:${LAYER}:weight` },
+  ],
+  ['an edit of the engine', { op: 'removeItems', ids: ['c0ffee'] }, { op: 'removeItems', ids: [LAYER] }],
+  ['no new layer', { op: 'addText', id: 'c0ffee' }, { op: 'addText', id: 'c0ffee' }],
   ['a track', { targetTrackIds: ['T1'] }, { targetTrackIds: ['V1'] }],
   [
     'no words',

@@ -1,51 +1,38 @@
-import { rewriteExpressionReferences } from '@/animation/drivers/expressions'
+import { allCompositions } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
-import { layerHandles } from '../perception/layer-handles'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { TimelineItem } from '@/document/records'
+import { resolveShortIds } from './short-ids'
 
-const TRACK_FIELD = /^(?:source|target)?trackIds?$/i
-/** The inputs and parameters of effects name layers among their values, those of graphics have fields of their own. */
-const LAYER_FIELD =
-  /itemIds?$|^(?:clip|source|subject|graphic|recipe)Id$|^(?:inputs|params|matte|track|words|beats|focusOn|wordsFrom)$/i
-
-/**
- * The arguments of a call with whole ids in the place of what reads print: `T<n>` for a track, T1 the top-most, and the
- * short handle of a layer, also inside expressions.
- */
+/** The arguments of a call on the open timeline with whole ids in the place of the short ones that reads print. */
 export function withWholeIds<Args>(args: Args): Args {
   const { items, itemById, tracks } = ItemsStore.getState()
-  const trackIds = new Set(tracks.map(({ id }) => id))
-  const stack = tracks.toSorted((a, b) => a.order - b.order)
-  const trackByNumber = new Map(stack.map(({ id }, index) => [`T${index + 1}`, id]))
-  let layerByHandle: ReadonlyMap<string, string> | undefined
-  const trackIdOf = (name: string) => (!trackIds.has(name) && trackByNumber.get(name)) || name
-  const layerIdOf = (name: string) => {
-    if (name === '' || itemById.has(name)) return name
-    layerByHandle ??= new Map(
-      [...layerHandles(items.map(({ id }) => id))].map(([id, handle]) => [handle, id]),
-    )
-    return layerByHandle.get(name) ?? name
-  }
-  const resolve = (value: unknown, idOf: (name: string) => string): unknown => {
-    if (typeof value === 'string') return idOf(value)
-    if (Array.isArray(value)) return value.map((entry) => resolve(entry, idOf))
-    if (typeof value !== 'object' || value === null) return value
-    const isExpression = 'type' in value && value.type === 'set_expression'
-    return Object.fromEntries(
-      Object.entries(value).map(([field, entry]) => {
-        if (TRACK_FIELD.test(field)) return [field, resolve(entry, trackIdOf)]
-        if (LAYER_FIELD.test(field)) return [field, resolve(entry, layerIdOf)]
-        if (isExpression && field === 'source' && typeof entry === 'string') {
-          return [field, rewriteExpressionReferences(entry, layerIdOf)]
-        }
-        const isByLayer = field === 'layers' && typeof entry === 'object' && !Array.isArray(entry)
-        return [field, resolve(isByLayer ? withKeys(entry, layerIdOf) : entry, idOf)]
-      }),
-    )
-  }
-  return resolve(args, (text) => text) as Args
+  return resolveShortIds(args, {
+    isLayer: (id) => itemById.has(id),
+    tracks,
+    timelines: () => [items, ...allCompositions().map((composition) => composition.items)],
+  })
 }
 
-/** The states of a group hold the settings of each layer under its id. */
-function withKeys(record: object | null, keyOf: (key: string) => string): object {
-  return Object.fromEntries(Object.entries(record ?? {}).map(([key, value]) => [keyOf(key), value]))
+/** The layers of the open timeline whose ids stand anywhere in the arguments. */
+export function layersNamedIn(args: object): TimelineItem[] {
+  const { itemById } = ItemsStore.getState()
+  const found = new Set<TimelineItem>()
+  JSON.stringify(withWholeIds(args), (_, value: unknown) => {
+    const layer = typeof value === 'string' ? itemById.get(value) : undefined
+    if (layer) found.add(layer)
+    return value
+  })
+  return [...found]
+}
+
+/** Answers whether the layers that a call names are still as they are now, on the same canvas. */
+export function watchNamedLayers(args: object): () => boolean {
+  const named = layersNamedIn(args)
+  const canvas = CurrentProjectStore.getState().currentProject?.metadata
+  return () => {
+    const now = ItemsStore.getState().itemById
+    const isSameCanvas = CurrentProjectStore.getState().currentProject?.metadata === canvas
+    return isSameCanvas && named.length > 0 && named.every((layer) => now.get(layer.id) === layer)
+  }
 }

@@ -1,4 +1,4 @@
-import type { ToolIssue } from '@quobrix/agent-core/wording/issues'
+import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
 
@@ -19,6 +19,12 @@ export class ToolCallError extends Error {
 
 export function refuseInvalid(message: string, data?: ToolCallError['data']): never {
   throw new ToolCallError('invalid', message, data)
+}
+
+/** For an id that is none of those: the one that was meant stands behind the sentence, else where all are listed. */
+export function refuseUnknownId(sentence: string, given: string, ids: Iterable<string>): never {
+  const meant = nearest(given, [...ids])
+  refuseInvalid(`${sentence} ${meant ? `Did you mean "${meant}"?` : 'list_finishing_options lists them.'}`)
 }
 
 /** Codes of the hosted service with which the same request fails again. */

@@ -47,6 +47,12 @@ function told({ tool }: CapabilityCall, summary: string): string {
   return cutText(tool === 'ask_user' ? summary : onOneLine(summary), MAX_SUMMARY)
 }
 
+/** Whether every call of the tool names the revision that it was made for. */
+export function needsRevision(schema: z.ZodType): boolean {
+  const { expectedRevision } = 'shape' in schema ? (schema.shape as Record<string, z.ZodType>) : {}
+  return expectedRevision?.safeParse(undefined).success === false
+}
+
 /** What the schema refused, as issues that the agent can mend. */
 export function invalidArgumentsError(
   { tool, args }: CapabilityCall,

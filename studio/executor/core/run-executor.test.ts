@@ -91,6 +91,21 @@ it('ends as stale when the person edits while they are asked', async () => {
   ])
 })
 
+it('goes on with long work on a clip while others are edited', async () => {
+  const { call } = startRun()
+  const track = (edited: string) => async () => ({
+    summary: 'Track',
+    details: [],
+    validate: () => ItemsStore.getState()._updateItem(edited, { label: 'Renamed' }),
+    commit: () => ({ summary: 'Tracked.' }),
+  })
+  const operations = [{ type: 'remove', itemId: 'b' }]
+  registerToolHandlers({ edit_stabilization: track('a') })
+  expect(await call('edit_stabilization', { operations })).toMatchObject({ summary: 'Tracked.' })
+  registerToolHandlers({ edit_stabilization: track('b') })
+  expect(await call('edit_stabilization', { operations })).toMatchObject({ status: 'stale' })
+})
+
 it('ends with the project', async () => {
   const { executor, call } = startRun()
   CurrentProjectStore.setState({ currentProject: { id: 'other', name: 'Other' } as Project })

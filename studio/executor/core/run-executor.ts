@@ -12,8 +12,10 @@ import {
 } from '@quobrix/agent-core/records'
 import { loadTool } from '@quobrix/agent-core/tools/families'
 import { effectOf } from '@quobrix/agent-core/tools/names'
+import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import type { z } from 'zod'
 import { createLogger } from '@/base/logger'
+import { getTimelineForComposition } from '@/document/compositions/compositions'
 import type {
   AgentAuthority,
   Approval,
@@ -23,13 +25,20 @@ import type {
   ToolPlan,
   ToolResult,
 } from '../records'
+import { watchNamedLayers } from './call-ids'
 import { editsFollowed } from './edit-followers'
 import type { EditorExecutor } from './editor-executor'
 import { ToolCallError } from './errors'
 import { importToolAsset } from './import-asset'
 import { checkQuestionAnswers, summarizeQuestionAnswers } from './questions'
-import { failureReceipt, invalidArgumentsError, successReceipt } from './receipts'
-import { isLibraryRead, isTimelineFree, takesAnyRevision } from './timeline-free-tools'
+import { failureReceipt, invalidArgumentsError, needsRevision, successReceipt } from './receipts'
+import {
+  isLibraryRead,
+  isTimelineFree,
+  runsBeside,
+  takesAnyRevision,
+  worksOnClipsAlone,
+} from './timeline-free-tools'
 
 export interface RunExecutorOptions {
   executor: EditorExecutor
@@ -90,8 +99,9 @@ export class AgentRunExecutor {
     return receipt
   }
 
-  /** Reads run side by side, and see what the calls before them changed. */
+  /** Reads run side by side, and see what the calls before them changed; nothing waits for long work. */
   private inOrder(call: CapabilityCall, run: () => Promise<ToolReceipt>): Promise<ToolReceipt> {
+    if (runsBeside(call.tool)) return this.changes.then(run)
     const effect = effectOf(call.tool)
     const isRead = (effect === 'read' || effect === 'navigate') && call.tool !== 'ask_user'
     if (!isRead) {
@@ -116,13 +126,22 @@ export class AgentRunExecutor {
       const admitted = this.admit(call)
       const isPinned = request.args.expectedRevision !== undefined
       if (!isPinned) call = atRevision(call, admitted.revision)
-      const result = await this.route(call, admitted, isPinned)
-      if (result.opened !== undefined) this.focus = result.opened
+      const result = this.follow(await this.route(call, admitted, isPinned))
       if (result.images) this.imageReads++
       return successReceipt(call, result, this.revision)
     } catch (error) {
       return this.fail(call, error)
     }
+  }
+
+  /** A terminal's next command comes with an executor of its own, which begins on the timeline that is open. */
+  private follow(result: ToolResult): ToolResult {
+    const { opened } = result
+    if (opened === undefined) return result
+    this.focus = opened
+    this.options.executor.openTimeline(opened)
+    const name = outsideText(getTimelineForComposition(opened).name)
+    return { ...result, summary: `${result.summary} Later commands without --sequence work in "${name}".` }
   }
 
   /** What stopped the run or moved the project explains a fault better than the fault itself. */
@@ -329,10 +348,12 @@ export class AgentRunExecutor {
   private contextFor(call: CapabilityCall, { revision }: Admission): HandlerContext {
     const { authority, onProgress } = this.options
     const assertScope = () => void this.admit(call, { timeline: false })
+    const isUntouched = worksOnClipsAlone(call.tool) ? watchNamedLayers(call.args) : () => false
     const assertCurrent = () => {
       const now = this.admit(call)
       const expected = takesAnyRevision(call.tool) ? revision : (call.args.expectedRevision ?? revision)
-      if (isTimelineFree(call.tool) || (expected === revision && now.revision === revision)) return
+      const isCurrent = expected === revision && (now.revision === revision || isUntouched())
+      if (isTimelineFree(call.tool) || isCurrent) return
       const what = effectOf(call.tool) === 'delivery' ? 'this file operation' : 'this request'
       throw new ToolCallError(
         'stale',
@@ -368,12 +389,6 @@ export class AgentRunExecutor {
 function atRevision(call: CapabilityCall, revision: number): CapabilityCall {
   if (call.args.expectedRevision === undefined) return call
   return { ...call, args: { ...call.args, expectedRevision: revision } }
-}
-
-/** Whether every call of the tool names the revision that it was made for. */
-function needsRevision(schema: z.ZodType): boolean {
-  const { expectedRevision } = 'shape' in schema ? (schema.shape as Record<string, z.ZodType>) : {}
-  return expectedRevision?.safeParse(undefined).success === false
 }
 
 function checkAnswers(card: AgentQuestion, given: AgentAnswers): AgentAnswers {

@@ -26,6 +26,26 @@ const FREE_ACTIONS: ReadonlySet<ToolName> = new Set<ToolName>([
   'cancel_export',
 ])
 
+/** Their long work looks at the named clips alone. */
+const CLIP_WORK: ReadonlySet<ToolName> = new Set<ToolName>([
+  'edit_motion_tracks',
+  'edit_stabilization',
+  'edit_camera_track',
+  'edit_footage',
+  'follow_captions',
+  'normalize_audio',
+])
+
+export function worksOnClipsAlone(tool: ToolName): boolean {
+  return CLIP_WORK.has(tool)
+}
+
+/** It may take minutes, or wait for the person, while other calls go on. */
+export function runsBeside(tool: ToolName): boolean {
+  if (tool === 'ask_user' || tool === 'request_agent_access') return false
+  return effectOf(tool) === 'service' || isTimelineFree(tool) || worksOnClipsAlone(tool)
+}
+
 /** It is planned on the timeline as it is when it runs, whatever the agent has read of it. */
 export function takesAnyRevision(tool: ToolName): boolean {
   return tool === 'place_audio'

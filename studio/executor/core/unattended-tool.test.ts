@@ -15,6 +15,6 @@ it('edits without anybody to ask', async () => {
   expect(spansOnTrack('V1')).toEqual([[100, 200]])
 })
 
-it('runs nothing but edits', async () => {
-  await expect(runToolUnattended('save_project', {}, 'film')).rejects.toThrow('There is no edit tool')
+it('reads', async () => {
+  expect(await runToolUnattended('list_clips', {}, 'film')).toMatchObject({ data: { total: 2 } })
 })

@@ -1,14 +1,17 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { loadTool } from '@quobrix/agent-core/tools/families'
-import { capabilityNames, effectOf, type ToolName } from '@quobrix/agent-core/tools/names'
+import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { encodeBase64 } from '@/base/base64'
 import { newId } from '@/base/ids'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { registerHarnessMedia } from '@/storage/library/harness-media'
 import type { MediaMetadata } from '@/storage/records'
-import type { HandlerContext, ToolPlan, ToolResult } from '../records'
+import type { HandlerContext, ToolResult } from '../records'
+import { editsFollowed } from './edit-followers'
 import { refuseInvalid } from './errors'
+import { needsRevision } from './receipts'
 import { toolHandler } from './tool-handlers'
 
 /** A sound that a tool made, for whoever keeps the files. */
@@ -22,22 +25,30 @@ interface MadeSound {
 /** The length is all that is read. */
 const PROBE_RATE = 48_000
 
-/** Runs an edit tool where nobody is there to ask and nothing else edits the project. */
+interface UnattendedResult extends ToolResult {
+  /** What an edit did, a line for each step. */
+  details: string[]
+  files: MadeSound[]
+}
+
+/** Runs a tool on the open timeline where nobody is there to ask and nothing else edits the project. */
 export async function runToolUnattended(
-  name: string,
+  tool: ToolName,
   given: object,
   projectId: string,
-): Promise<{ summary: string; details: string[]; receipt: object; files: MadeSound[] }> {
-  const tool =
-    capabilityNames.find((known) => known === name && effectOf(known) === 'edit') ??
-    refuseInvalid(`There is no edit tool "${name}".`)
+): Promise<UnattendedResult> {
   const call = await unattendedCall(tool, given, projectId)
   const files: MadeSound[] = []
-  const plan = (await toolHandler(tool)(call, unattendedContext(files))) as ToolPlan
+  const context = unattendedContext(files)
+  const plan = await toolHandler(tool)(call, context)
+  if (!('commit' in plan)) return { ...plan, details: [], files }
+  const { details } = plan
   try {
-    if (!plan.noOp) await plan.validate?.()
-    const { summary, data } = plan.noOp ?? plan.commit()
-    return { summary, details: plan.details, receipt: (data ?? {}) as object, files }
+    if (plan.noOp) return { ...plan.noOp, changed: false, details, files }
+    await plan.validate?.()
+    const result = plan.commit()
+    await editsFollowed()
+    return { ...((await plan.afterCommit?.(result, context)) ?? result), details, files }
   } finally {
     await plan.dispose?.()
   }
@@ -55,7 +66,7 @@ export async function makeMusicUnattended(
 
 async function unattendedCall(tool: ToolName, given: object, projectId: string): Promise<CapabilityCall> {
   const { schema } = await loadTool(tool)
-  const input = { expectedRevision: 0, ...given }
+  const input = needsRevision(schema) ? { expectedRevision: 0, ...given } : given
   const checked = schema.safeParse(input)
   if (!checked.success) {
     const told = tellSchemaIssues(checked.error.issues, { schema, input })
@@ -70,7 +81,7 @@ async function unattendedCall(tool: ToolName, given: object, projectId: string):
       accountKey: 'quobrix',
       workspaceId: 'quobrix',
       projectId,
-      compositionId: null,
+      compositionId: CompositionNavigationStore.getState().activeCompositionId,
       epoch: 'quobrix',
     },
     args: checked.data as CapabilityCall['args'],

@@ -3,7 +3,7 @@ import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { allCompositions } from '@/document/compositions/compositions'
 import { removeItems, updateItem } from '@/document/core/item-commands'
-import { transitionDefinition } from '@/document/core/transition-catalogue'
+import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { moveItem } from '@/editing/clips/move'
@@ -12,7 +12,7 @@ import { addTransition } from '@/editing/clips/transition-commands'
 import { trimItem } from '@/editing/clips/trim'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { findEditableClips } from '../core/edit-transaction'
-import { refuseInvalid } from '../core/errors'
+import { refuseInvalid, refuseUnknownId } from '../core/errors'
 import { audibleClips, clipName, editableClip, linkedNote, visualClips } from './edit-targets'
 import { checkLayerPlacement } from './layer-placement'
 import type { FamiliesOf } from './operation-family'
@@ -42,16 +42,19 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
     check({ itemId, frames }) {
       const clip = editableClip(itemId)
       refuseCaptionTime(clip)
+      if (frames === 0) refuseInvalid('Say by how many frames: a negative number makes the clip longer.')
       if (frames < clip.durationInFrames) return
       refuseInvalid('Trim fewer frames than the clip has, or delete the clip.')
     },
     describe: ({ itemId, edge, frames }) =>
-      `Remove ${frames} frames from the ${edge} of ${clipName(itemId)}${linkedNote([itemId])}`,
+      `${frames > 0 ? `Remove ${frames} frames from` : `Add ${-frames} frames at`} the ${edge} of ${clipName(itemId)}${linkedNote([itemId])}`,
     apply({ itemId, edge, frames }) {
       const shortened = edge === 'start' ? frames : -frames
       if (trimItem(editableClip(itemId).id, edge, shortened, { isExact: true }).ok) return
       refuseInvalid(
-        'This clip cannot be trimmed by that many frames: a transition or a linked clip needs them.',
+        frames > 0
+          ? 'This clip cannot be trimmed by that many frames: a transition or a linked clip needs them.'
+          : 'This clip cannot grow by that many frames: its source or that of a linked clip ends before, or another clip is in the way.',
       )
     },
   },
@@ -82,7 +85,8 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
         refuseInvalid('Draw a transition with a project shader through edit_shader set_transition.')
       }
       if (!transitionDefinition(presentation)) {
-        refuseInvalid('Choose a transition ID from list_finishing_options.')
+        const ids = transitionDefinitions.map(({ id }) => id)
+        refuseUnknownId('Choose a transition ID.', presentation, ids)
       }
       checkTransitionComposition(presentation, compositionId)
     },

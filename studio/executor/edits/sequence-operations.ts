@@ -127,7 +127,7 @@ export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
   },
 }
 
-/** Tells which sequences came and which were renamed or deleted, and where the next commands work. */
+/** Tells which sequences came and which were renamed or deleted; the next commands work in the one that it opened. */
 export function sequenceOutcome(
   result: ToolResult,
   sequenceIdsBefore: readonly string[],
@@ -145,11 +145,6 @@ export function sequenceOutcome(
   const sentences = [
     ...notes,
     ...(made.length > 0 ? [`Made ${made.map(({ name }) => `"${outsideText(name)}"`).join(', ')}`] : []),
-    ...(opened === undefined
-      ? []
-      : [
-          `Later commands without --sequence work in "${outsideText(getTimelineForComposition(opened).name)}"`,
-        ]),
   ]
   return {
     ...result,

@@ -120,10 +120,10 @@ const DEVELOPER_COMMANDS: readonly EngineCommand[] = [
     method: 'regenerateRecipe',
     summary: 'Rebuild a recipe group with new --values or a revised --source script (--kind as apply).',
   }),
-  command('tool', ['tool', 'args'], PROJECT_EDIT, {
+  command('tool', ['tool', 'args'], [...PROJECT_EDIT, 'sequence'], {
     method: 'editorTool',
     summary:
-      "Run one footage tool call on a project as the agent's tool does (edit_motion_tracks, edit_stabilization, edit_camera_track, edit_footage or follow_captions, with its JSON arguments): tracking, stabilising, camera solving and reframing measured here; faces and hands from Apple Vision's results already in the --workspace, else tracked from their box.",
+      "Run one call of the agent's tools on a project, with its JSON arguments (engine docs --tool <name> lists them), on Main or in --sequence. Faces and hands come from Apple Vision's results in the --workspace, else they are tracked from their box.",
   }),
   command('edit', ['ops'], PROJECT_EDIT, {
     method: 'applyEdits',

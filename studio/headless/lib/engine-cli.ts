@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { inCommandWords } from '@quobrix/agent-core/commands/command-rows'
 import { nearest, tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
 import type { Project } from '@/document/records'
@@ -183,7 +184,7 @@ function sourceRangeOption(raw: string, key: string): { startSeconds: number; en
 /** What a failed command prints and exits with. */
 export function failureOutput(command: string, error: unknown): { exitCode: number; body: object } {
   const code = error instanceof CliError && isFailureCode(error.code) ? error.code : 'engine_failed'
-  const message = error instanceof Error ? error.message : String(error)
+  const message = inCommandWords(error instanceof Error ? error.message : String(error))
   const details = error instanceof CliError ? error.details : undefined
   return {
     exitCode: EXIT_CODES[code],
@@ -212,6 +213,13 @@ export function helpText(): string {
     '(--dist <dir>, --build, --harness-url <url>, --workspace <dir> for media, --head).',
     `Exit codes: ${exitCodes.join(', ')}.`,
   ].join('\n')
+}
+
+/** That of all commands that begin with the word, where it is none itself. */
+export function helpOfGroup([word, ...others]: readonly string[]): string | undefined {
+  const group = COMMANDS.filter(({ name }) => name.startsWith(`${word} `))
+  if (others.length > 0 || COMMANDS.some(({ name }) => name === word) || group.length === 0) return undefined
+  return group.map(engineCommandHelp).join('\n\n')
 }
 
 export function engineCommandHelp({

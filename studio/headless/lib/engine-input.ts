@@ -34,8 +34,8 @@ export interface StartedHarness {
 type CallInput = Readonly<Record<string, unknown>>
 
 /** They may use any medium of the library. */
-const WHOLE_LIBRARY = new Set(['runScript', 'regenerateRecipe', 'fitMusic', 'placeAudio'])
-const READS_TRANSCRIPTS = new Set(['verifyProject', 'addCaptions', 'cleanSpeech'])
+const WHOLE_LIBRARY = new Set(['runScript', 'regenerateRecipe', 'fitMusic', 'placeAudio', 'editorTool'])
+const READS_TRANSCRIPTS = new Set(['verifyProject', 'addCaptions', 'cleanSpeech', 'editorTool'])
 
 /** Serves the harness page and the media of a workspace until `closeServers`. */
 export async function startHarness({

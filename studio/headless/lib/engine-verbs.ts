@@ -421,7 +421,7 @@ function applyVerb(fieldOf: FieldOf): EngineVerb {
     effect: 'edit',
     summary: 'Run a Quobrix SDK script on the project as one change.',
     details:
-      'source is the script, whose language quobrix docs sdk explains; recipe keeps its layers as a group that rebuilds with new values; kind judges dead air and the end card’s hold; safeArea places anchored boxes and wraps text.',
+      'source is the script, whose language quobrix docs sdk explains; with silence it removes the pauses of itemIds instead; history works in the app alone, as a project file keeps no undo steps; recipe keeps its layers as a group that rebuilds with new values; kind judges dead air and the end card’s hold; safeArea places anchored boxes and wraps text.',
     fields: {
       source: optional(fieldOf('run_script', 'source')),
       summary: optional(fieldOf('run_script', 'summary')),
@@ -445,6 +445,7 @@ function applyVerb(fieldOf: FieldOf): EngineVerb {
     },
     cli: {
       args: ['source'],
+      optionalArgs: true,
       options: {
         project: 'The project the script runs on.',
         out: 'Where the changed project is written.',

@@ -179,7 +179,7 @@ describe('the input of a call', () => {
   it.each([
     ['applyEdits', ['used', 'placed'], ['ops', 'project', 'media']],
     ['placeAudio', ['other', 'placed', 'used'], ['ops', 'project', 'media', 'savedPresets']],
-    ['editorTool', ['used', 'placed'], ['ops', 'project', 'media', 'landmarks']],
+    ['editorTool', ['other', 'placed', 'used'], ['ops', 'project', 'media', 'landmarks', 'savedPresets']],
   ])('holds what %s reads', (method, media, fields) => {
     const input = engineInput(method, makeWorkspace(), { ops, project }, urlOf)
     expect(mediaIds(input)?.sort()).toEqual([...media].sort())

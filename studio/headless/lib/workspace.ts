@@ -45,10 +45,15 @@ const FONT_PROJECT_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,127}$/
 const SCENE_PROJECT_ID = /^[a-zA-Z0-9_-]{1,160}$/
 const SCENE_FILE = /^scene~([a-zA-Z0-9_-]{1,160})~([0-9a-f]{64}\.(?:bin|html|css|js))$/
 
-/** The library behind a folder that was picked in the studio, where it lies deeper; any other folder is one itself. */
+/**
+ * The library behind a folder that was picked in the studio or that the studio made there, where it lies deeper; any
+ * other folder is one itself.
+ */
 export function findWorkspace(folder: string): string {
-  const accounts = join(folder, CONTAINER_FOLDER, 'accounts')
-  if (existsSync(join(folder, ...MEDIA_FOLDER)) || !existsSync(accounts)) return folder
+  const accounts = [join(folder, CONTAINER_FOLDER), folder]
+    .map((container) => join(container, 'accounts'))
+    .find((candidate) => existsSync(candidate))
+  if (existsSync(join(folder, ...MEDIA_FOLDER)) || accounts === undefined) return folder
   const workspaces = readdirSync(accounts).filter((key) => existsSync(join(accounts, key, WORKSPACE_MARKER)))
   return workspaces.length === 1 ? join(accounts, firstOf(workspaces)) : folder
 }

@@ -310,6 +310,12 @@ it.each<[string, SentEdit[], string]>([
     'speed="x"',
   ],
   [
+    'a field that no layer has',
+    [text('a'), { op: 'updateItem', id: 'a', updates: { colour: '#fff', transform: { opcity: 0 } } }],
+    'a text layer can\'t have colour="#fff" (did you mean color?), opcity=0 (did you mean opacity?)',
+  ],
+  ['a field of other layers', [text('a'), { op: 'updateItem', id: 'a', updates: { volume: 2 } }], 'volume=2'],
+  [
     'a value out of range',
     [text('a'), { op: 'addEffect', itemId: 'a', gpuEffectType: 'gpu-gaussian-blur', params: { radius: -5 } }],
     'radius must be from',

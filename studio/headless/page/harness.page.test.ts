@@ -123,7 +123,7 @@ it('draws what was worked out of the footage, steadied with it, and names what i
   const itemId = made.project.timeline!.items.find(isFilm)!.id
   const args = { operations: [{ type: 'set_depth', itemId, mode: 'matte' }] }
   const edit = await window.quobrix.editorTool({ ...made, tool: 'edit_footage', args })
-  const { project, summary } = edit as ToolAnswer
+  const { project, summary } = edit as ToolAnswer & { project: Project }
   expect(summary).toContain('worked out by the studio')
   const clip = project.timeline!.items.find(isFilm)
   const still = { frame: 0, x: 0, y: 0, angle: 0, scale: 1 }

@@ -1,4 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import { nearest } from '@quobrix/agent-core/wording/issues'
 import { newId } from '@/base/ids'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { allCompositions } from '@/document/compositions/compositions'
@@ -7,7 +8,10 @@ import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { normalizeItem } from '@/document/load/normalize-timeline'
-import type { ModelItem, TimelineItem } from '@/document/records'
+import type { ItemType, ModelItem, TimelineItem } from '@/document/records'
+import { FIELDS_BY_TYPE } from '@/document/records/items'
+import { TRANSFORM_FIELDS } from '@/document/records/placement'
+import { CLIP_EQ_FIELDS } from '@/document/values/audio-eq'
 import { fitModelInBox, primitiveDepth } from '@/document/values/model-box'
 import { addItemWithLinkedAudio } from '@/editing/clips/media-insertion'
 import { findFreeStart } from '@/editing/clips/placement'
@@ -33,6 +37,8 @@ export function addText({ op: _, id = newId(), ...edit }: EditOf<'addText'>): ob
 export function addItem({ item }: EditOf<'addItem'>): object {
   const readable = normalizeItem(item)
   if (!readable) refuseInvalid(`item: this is no complete "${item.type}" layer.`)
+  const unknown = unknownFields(readable.type, item)
+  if (unknown.length > 0) refuseInvalid(`item: ${tellUnknown(readable.type, unknown)}`)
   return place(readable.type === 'model' ? withOwnDepth(readable) : readable)
 }
 
@@ -86,9 +92,10 @@ export function updateLayer({ id, updates }: EditOf<'updateItem'>): object {
   const transform = isRecord(updates.transform) && { transform: { ...item.transform, ...updates.transform } }
   const next = normalizeItem({ ...item, ...updates, ...transform })
   const stored: Partial<Record<string, unknown>> = { ...next }
+  const unknown = unknownFields(item.type, updates)
+  if (unknown.length > 0) refuseInvalid(`"${id}" was not changed: ${tellUnknown(item.type, unknown)}`)
   const refused = Object.entries(updates).filter(
-    ([field, value]) =>
-      field === 'id' || field === 'type' || (stored[field] === undefined && !isCleared(value)),
+    ([field, value]) => field === 'id' || field === 'type' || !isStored(value, stored[field]),
   )
   if (!next || refused.length > 0) {
     const fields = refused.map(([field, value]) => `${field}=${JSON.stringify(value)}`).join(', ')
@@ -99,9 +106,35 @@ export function updateLayer({ id, updates }: EditOf<'updateItem'>): object {
   return { id }
 }
 
-/** An empty list is stored as none. */
-function isCleared(value: unknown): boolean {
-  return value === null || (Array.isArray(value) && value.length === 0)
+interface UnknownField {
+  name: string
+  value: unknown
+  /** Those that are there in its place. */
+  names: readonly string[]
+}
+
+/** They would be stored and change nothing. */
+function unknownFields(type: ItemType, { transform, ...fields }: Record<string, unknown>): UnknownField[] {
+  const own = Object.keys(FIELDS_BY_TYPE[type])
+  const known = own.includes('volume') ? [...own, ...CLIP_EQ_FIELDS, 'audioSrc'] : own
+  const strangers = (record: object, names: readonly string[]) =>
+    Object.entries(record).flatMap(([name, value]) => (names.includes(name) ? [] : { name, value, names }))
+  return [...strangers(fields, known), ...(isRecord(transform) ? strangers(transform, TRANSFORM_FIELDS) : [])]
+}
+
+function tellUnknown(type: ItemType, unknown: readonly UnknownField[]): string {
+  const told = unknown.map(({ name, value, names }) => {
+    const near = nearest(name, names)
+    return `${name}=${JSON.stringify(value)} (${near ? `did you mean ${near}?` : `it takes ${names.filter((field) => !CLIP_EQ_FIELDS.includes(field)).join(', ')}`})`
+  })
+  return `a ${type} layer can't have ${told.join(', ')}.`
+}
+
+/** An empty list is stored as none, and a record without what says nothing. */
+function isStored(given: unknown, stored: unknown): boolean {
+  if (given === null || (Array.isArray(given) && given.length === 0)) return true
+  if (!isRecord(given) || !isRecord(stored)) return stored !== undefined
+  return Object.entries(given).every(([field, value]) => !value || stored[field] !== undefined)
 }
 
 function place(item: TimelineItem, add = placeItem): object {

@@ -54,13 +54,13 @@ export const harnessMethods: HarnessApi = {
   renderProject: drawn('renderProject'),
   grabFrame: drawn('grabFrame'),
 
-  editShader: async (input) => (await import('./tool-edits')).editShader(input),
-  setGraphicInputs: async (input) => (await import('./tool-edits')).setGraphicInputs(input),
-  setHtmlPaint: async (input) => (await import('./tool-edits')).setHtmlPaint(input),
-  editorTool: async (input) => (await import('./tool-edits')).editorTool(input),
-  placeAudio: async (input) => (await import('./tool-edits')).editorTool({ ...input, tool: 'place_audio' }),
-  fitMusic: async (input) => (await import('./tool-edits')).editorTool({ ...input, tool: 'fit_music' }),
-  makeMusic: async (input) => (await import('./tool-edits')).makeMusic(input),
+  editShader: async (input) => (await loadTools()).editShader(input),
+  setGraphicInputs: async (input) => (await loadTools()).setGraphicInputs(input),
+  setHtmlPaint: async (input) => (await loadTools()).setHtmlPaint(input),
+  editorTool: async (input) => (await loadTools()).editorTool(input),
+  placeAudio: async (input) => (await loadTools()).editorTool({ ...input, tool: 'place_audio' }),
+  fitMusic: async (input) => (await loadTools()).editorTool({ ...input, tool: 'fit_music' }),
+  makeMusic: async (input) => (await loadTools()).makeMusic(input),
   runScript: async (input) => (await import('./scene-scripts')).runScript(input),
   regenerateRecipe: async (input) => (await import('./scene-scripts')).regenerateRecipe(input),
   composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
@@ -73,6 +73,12 @@ export const harnessMethods: HarnessApi = {
     await loadDrawing()
     return checkFontFile(decodeBase64(url).buffer, fileName, fonts)
   },
+}
+
+/** They draw and decode like the rest, and the drawing brings the ports that they fill. */
+async function loadTools() {
+  await loadDrawing()
+  return import('./tool-edits')
 }
 
 function drawn<Name extends keyof DrawingMethods>(name: Name): DrawingMethods[Name] {

@@ -1,4 +1,7 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
+import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
+import { currentWorkspace } from '@/storage/session'
+import { readGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
 import type { SceneFiles } from '../records'
 
 export interface SceneResources {
@@ -21,8 +24,12 @@ export function prefetchScenes(scenes: readonly SceneFiles[] = []): void {
   }
 }
 
-export function sceneResources(scene: Pick<SceneFiles, 'projectId' | 'revision'>): Promise<SceneResources> {
-  return resources.get(keyOf(scene)) ?? Promise.reject(new Error('The request came without this scene.'))
+export async function sceneResources(scene: GraphicSceneReference): Promise<SceneResources> {
+  const served = resources.get(keyOf(scene))
+  if (served) return served
+  // A tool may have made it just now.
+  if (currentWorkspace()) return readGraphicSceneRevision(scene.projectId, scene)
+  throw new Error('The request came without this scene.')
 }
 
 async function fetchScene({ source, assets }: SceneFiles): Promise<SceneResources> {

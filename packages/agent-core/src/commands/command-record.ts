@@ -93,7 +93,8 @@ function inputSchemaOf({ operation, argument, with: beside = [], fixed }: Comman
   return toolSchema
 }
 
-function operationsOf(toolSchema: z.ZodType): readonly z.core.$ZodType[] {
+/** The kinds of operations that a batch tool lists. */
+export function operationsOf(toolSchema: z.ZodType): readonly z.core.$ZodType[] {
   const schema = operationSchemaOf(toolSchema)
   const def = schema && defOf(unwrap(schema))
   return def?.type === 'union' ? def.options : []

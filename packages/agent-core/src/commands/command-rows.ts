@@ -24,7 +24,14 @@ const MAX_WORDS_OF_NAME = 3
 /** Every command, in the order of character codes. */
 export const COMMAND_ROWS: readonly CommandRow[] = listRows().sort((a, b) => (a.name < b.name ? -1 : 1))
 
-const rowsByName: ReadonlyMap<string, CommandRow> = new Map(COMMAND_ROWS.map((row) => [row.name, row]))
+/** Tools without a command, which agents call by their own names. */
+export const TOOL_ROWS: readonly CommandRow[] = (
+  ['run_script', 'regenerate_recipe', 'stage_graphic_source'] as const
+).map((tool) => ({ name: tool, tool }))
+
+const rowsByName: ReadonlyMap<string, CommandRow> = new Map(
+  [...COMMAND_ROWS, ...TOOL_ROWS].map((row) => [row.name, row]),
+)
 
 /** The command with the longest name that the words begin with. */
 export function findRow(words: readonly string[]): { row: CommandRow; rest: string[] } | null {

@@ -1,10 +1,10 @@
 import type { z } from 'zod'
 import { getCapabilityInfo } from '../tools/catalogue'
 import { describeSchema } from '../wording/describe-schema'
-import { defOf, literalValues, unwrap } from '../wording/schema-tree'
-import { findCommand, getCommands } from './catalogue'
+import { defOf, literalValues, tagsOf, unwrap } from '../wording/schema-tree'
+import { findCommand, getCallable, getCommands } from './catalogue'
 import { COMMAND_GROUPS } from './command-names'
-import { type CommandRecord, fieldsOfSchema } from './command-record'
+import { type CommandRecord, fieldsOfSchema, operationsOf } from './command-record'
 import { inCommandWords } from './command-rows'
 import {
   type CommandField,
@@ -48,6 +48,7 @@ export function rootHelp(): string {
   quobrix <command> --help       shows every flag of a command
   quobrix <command> --flag …     runs it and prints the result as JSON
   quobrix execute <json|@file>   runs {"command": …, "args": {…}}, or a list of such steps
+  quobrix run_script             builds a whole scene from a script (quobrix docs sdk)
   quobrix check <scene.json>     checks a code layer's page before it is placed
   quobrix docs [topic]           shows the guides
   quobrix wait <id>              collects the answer of a command that was still running
@@ -56,6 +57,7 @@ export function rootHelp(): string {
   quobrix mcp                    serves search and execute over MCP
 
 --sequence <name> works on another timeline than the open one.
+--project <file> works on a project file instead, with the library that --workspace <folder> names.
 
 Groups:
 ${lines.join('\n')}`
@@ -96,6 +98,7 @@ export function argumentsHelp(name: string): string | undefined {
     ...aboutCommand(command),
     ...['', `{"command": "${command.name}", "args": {…}} with these args:`],
     ...fieldLines(command, ({ name }, value) => `${name} ${ARGUMENT_VALUES.get(value) ?? value}`),
+    ...operationLines(command),
   ].join('\n')
 }
 
@@ -103,6 +106,7 @@ export function commandHelp(command: CommandRecord): string {
   const has = (name: string) => fieldsOf(command).some((field) => field.name === name)
   const lines = [signature(command, 0), '', ...aboutCommand(command), '', 'Flags:']
   lines.push(...fieldLines(command, ({ name }, value) => `--${flagOf(name)} ${value || 'flag'}`))
+  lines.push(...operationLines(command))
   if (has('expectedRevision')) lines.push('', 'Left out, --revision is the editor’s current one.')
   if (command.effect === 'edit') {
     lines.push(`Each run is one Undo step${has('summary') ? '; --summary names it' : ''}.`)
@@ -126,7 +130,7 @@ export function searchCommands(query: string, limit = MAX_FOUND): CommandRecord[
   if (asked.length === 0) return []
   const said = ` ${asked.map(stemOf).join(' ')} `
   const phrases = SEARCH_PHRASES.filter(([phrase]) => said.includes(` ${phrase} `))
-  return getCommands()
+  return getCallable()
     .map((command) => ({ command, score: scoreOf(command, asked, phrases) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score || a.command.name.length - b.command.name.length)
@@ -226,6 +230,18 @@ function fieldLines(command: CommandRecord, write: (field: CommandField, value: 
     const value = placeholder(field.node)
     return `  ${[write(field, value), ...notesOf(field, value, schemas[field.name])].join(' ')}`
   })
+}
+
+/** The operations of a batch, each with its fields and the command that tells more of it. */
+function operationLines({ tool, operation, toolSchema }: CommandRecord): string[] {
+  const rows = getCommands().filter((row) => row.tool === tool && row.operation && !row.alias)
+  if (operation || rows.length === 0) return []
+  const lines = operationsOf(toolSchema).flatMap((schema) => {
+    const type = tagsOf(schema, 'type')[0]
+    const name = rows.find((row) => row.operation === type)?.name
+    return name ? `  ${describeSchema(schema)?.replace('an object ', '')} (quobrix ${name} --help)` : []
+  })
+  return ['', 'Each operation is one of:', ...lines]
 }
 
 function notesOf(

@@ -22,6 +22,8 @@ export interface CommandLineHost {
   /** One guide, or the list of them. */
   docs?(topic?: string): Answer<string | undefined>
   toolbelt?(words: string[]): Promise<CommandLineResult>
+  /** Runs a command of the engine, where there is one. */
+  engine?(words: readonly string[], args: Readonly<Record<string, unknown>>): Promise<CommandLineResult>
   wait?(id: string): Promise<CallOutcome>
   /** Stores a receipt's pictures; the answer stands in the printed result. */
   saveImages?(receipt: ToolReceipt): Answer<readonly unknown[]>

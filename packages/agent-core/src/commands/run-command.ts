@@ -25,7 +25,8 @@ export async function runCommand(
   let given = input
   if (list && input.entryId === undefined) {
     const history = await host.call('get_edit_history', { limit: 1 }, sequence)
-    if (!('receipt' in history)) return resultOf(name, history, host)
+    const isRead = 'receipt' in history && STATUS_EXIT[history.receipt.status] === EXIT.ok
+    if (!isRead) return resultOf(name, history, host)
     const entryId = valueAt(history.receipt.data, [list, 0, 'entryId'])
     if (entryId === undefined) {
       const text = printJson({ ok: false, command: name, summary: `Nothing to ${name}.` })

@@ -81,6 +81,7 @@ export const SEARCH_SYNONYMS: ReadonlyMap<string, readonly string[]> = new Map([
 
 /** Two words that together mean commands, the best first. */
 export const SEARCH_PHRASES: readonly (readonly [phrase: string, commands: readonly string[]])[] = [
+  ['after another', ['clip assemble', 'clip insert']],
   ['sound effect', ['audio sfx', 'audio place']],
   ['lower third', ['graphic create']],
   ['motion graphic', ['graphic create']],

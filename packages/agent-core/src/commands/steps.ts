@@ -27,11 +27,15 @@ export async function execute(
   const shown: StepReport[] = []
   let exit: number = EXIT.ok
   for (const [index, step] of steps.entries()) {
-    const { command, args, sequence: own } = await readStep(step)
-    const result = await runCommand(command, fillReferences(args, reports), host, own ?? sequence)
+    const { command, args, sequence: own } = await readStep(step, host)
+    const given = fillReferences(args, reports)
+    const result =
+      'engine' in command
+        ? await host.engine!(command.engine, given)
+        : await runCommand(command, given, host, own ?? sequence)
     const report = reportOf(result, isRecord(step) ? step.command : undefined)
     reports.push(report)
-    const isRead = command.effect === 'read' || command.effect === 'visual'
+    const isRead = 'engine' in command || command.effect === 'read' || command.effect === 'visual'
     const isLast = index === steps.length - 1
     shown.push(report.ok === true && !isLast && !isRead ? withoutDetails(report) : report)
     exit = result.exit
@@ -40,10 +44,12 @@ export async function execute(
   return { exit, text: printJson(Array.isArray(payload) ? shown : shown[0]) }
 }
 
-async function readStep(step: unknown) {
+async function readStep(step: unknown, host: CommandLineHost) {
   const { command: name, args = {}, sequence } = (step ?? {}) as Record<string, unknown>
   const written = typeof name === 'string' ? name : (jsonText(name) ?? '')
-  const found = typeof name === 'string' ? await loadCommand(name.trim().split(/\s+/)) : null
+  const words = typeof name === 'string' ? name.trim().split(/\s+/) : []
+  const isEngine = words[0] === 'engine' && host.engine !== undefined
+  const found = isEngine ? { command: { engine: words.slice(1) }, rest: [] } : await loadCommand(words)
   if (!found || found.rest.length > 0) {
     throw new UsageError(`No command "${written}". quobrix search <words> finds one.`)
   }

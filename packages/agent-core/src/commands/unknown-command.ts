@@ -1,5 +1,5 @@
 import { nearest } from '../wording/issues'
-import { COMMAND_ROWS } from './command-rows'
+import { COMMAND_ROWS, TOOL_ROWS } from './command-rows'
 import { searchCommands } from './help'
 import { type CommandLineResult, EXIT } from './host'
 
@@ -16,7 +16,10 @@ const OWN_WORDS = [
   'mcp',
   'engine',
 ]
-const FIRST_WORDS = new Set([...OWN_WORDS, ...COMMAND_ROWS.map(({ name }) => name.replace(/ .*/, ''))])
+const FIRST_WORDS = new Set([
+  ...OWN_WORDS,
+  ...[...COMMAND_ROWS, ...TOOL_ROWS].map(({ name }) => name.replace(/ .*/, '')),
+])
 
 export function beginsCommand(word: string): boolean {
   return FIRST_WORDS.has(word)

@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import { FONT_WEIGHTS } from '../catalogue/discrete-properties'
 import type { NumberLimits } from '../catalogue/setting-limits'
-import { colorSchema, frameSchema, idSchema, revisionSchema } from '../fields'
+import { colorSchema, frameSchema, idSchema, MAX_FRAME, revisionSchema } from '../fields'
 
 // One instance serves every operation: making schemas is most of what a new `quobrix` process waits for.
 export const flag = z.boolean().optional()
 export const optionalId = idSchema.optional()
 export const optionalColor = colorSchema.optional()
 export const optionalFrame = frameSchema.optional()
-export const lengthInFrames = frameSchema.min(1)
+export const lengthInFrames = z.int().min(1).max(MAX_FRAME)
 export const optionalLength = lengthInFrames.optional()
 
 export const share = z.number().min(0).max(1)

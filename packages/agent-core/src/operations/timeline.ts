@@ -9,6 +9,7 @@ import {
   idSchema,
   idsSchema,
   layerMaskSchema,
+  MAX_FRAME,
   motionBlurSettingsSchema,
   projectFpsSchema,
   revisionSchema,
@@ -234,7 +235,7 @@ const trimClip = z.strictObject({
   type: z.literal('trim_clip'),
   itemId: idSchema,
   edge: z.enum(['start', 'end']),
-  frames: lengthInFrames,
+  frames: z.int().min(-MAX_FRAME).max(MAX_FRAME),
 })
 
 const setVolume = z.strictObject({ type: z.literal('set_volume'), itemIds: idsSchema, volumeDb })

@@ -23,7 +23,7 @@ export const editTimeline = {
     Captions and silence removal are the jobs of add_captions and remove_silence, not of this tool.
 
     move_clip starts a clip at atFrame, on its own track or on trackId. trim_clip takes frames off a clip's
-    start or end (edge). split_clip splits a clip at atFrame; to split one clip several times, begin with
+    start or end (edge), and a negative number gives back what its source still has there. split_clip splits a clip at atFrame; to split one clip several times, begin with
     the rightmost frame. delete_clips deletes clips and leaves the gaps. set_volume sets clips' volume in dB
     (0 is unity). add_transition puts a transition on the cut between two clips; its presentation comes from
     the transitions of list_finishing_options.

@@ -66,8 +66,8 @@ export const finishTimeline = {
     update_audio_effect and remove_audio_effect take its id from inspect_finishing. set_ducking lowers the
     tracks targetTrackIds while the clips are heard; null ends it.
 
-    set_keyframes takes frames relative to the clip, fractions allowed; a new keyframe has the id null, an
-    existing one its id. set_keyframes eases by linear, hold, ease-in, ease-out, ease-in-out or a cubic
+    set_keyframes takes frames relative to the clip, fractions allowed; a keyframe without a keyframeId is
+    new, with one it takes the place of that one. set_keyframes eases by linear, hold, ease-in, ease-out, ease-in-out or a cubic
     curve. set_keyframes curves position keys with spatial {in, out: [x, y], mode: corner, smooth,
     continuous or broken}; {} is smooth through the neighbouring keys, null straight. set_keyframes keys
     colour properties (the colours of describe_properties, and effect colours) as #rrggbb or #rrggbbaa;
@@ -157,7 +157,7 @@ export const presetOperationSchema = z.discriminatedUnion('type', [
     leftItemId: idSchema,
     rightItemId: idSchema,
     presetId,
-    durationFrames: frameSchema.min(1).max(300).optional(),
+    durationFrames: z.int().min(1).max(300).optional(),
   }),
   z.strictObject({ type: z.literal('remove_preset'), itemId: idSchema, applicationId: trimmedText(200) }),
 ])

@@ -100,7 +100,9 @@ function brief(schema: SchemaNode, depth: number): string {
     case 'record':
       return '{…}'
     case 'union': {
-      const options = new Set(def.options.map((option) => brief(option, depth + 1)))
+      // As deep as the union itself: the fields of an entry are what one has to know of its list.
+      const inner = def.options.length > MAX_ALTERNATIVES ? depth + 1 : depth
+      const options = new Set(def.options.map((option) => brief(option, inner)))
       return [...options].slice(0, MAX_ALTERNATIVES).join(' or ')
     }
     case 'null':
@@ -114,7 +116,9 @@ function objectShape(object: z.core.$ZodObjectDef, depth: number): string {
   const fields = Object.entries(object.shape)
   const showsTypes = depth <= 1 && fields.length <= 4
   const shown = fields.slice(0, MAX_KEYS).map(([name, schema]) => {
-    const type = showsTypes ? `: ${brief(schema, depth + 1)}` : ''
+    // What tells the kinds of a record apart has one value alone.
+    const isKind = defOf(schema)?.type === 'literal'
+    const type = showsTypes || isKind ? `: ${brief(schema, depth + 1)}` : ''
     return `${name}${isOptional(schema) ? '?' : ''}${type}`
   })
   return `{${shown.join(', ')}${fields.length > MAX_KEYS ? ', …' : ''}}`

@@ -2,17 +2,17 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import { counted } from '@quobrix/agent-core/wording/counted'
-import { getGpuEffect } from '@/document/core/effect-registry'
+import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import { addEffect, removeEffect, updateEffect } from '@/document/core/item-commands'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, EffectEntry, EffectValues, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
-import { LOOK_EFFECT_TYPE, lookGradeParams } from '@/effects/color/looks'
+import { LOOK_EFFECT_TYPE, LOOKS, lookGradeParams } from '@/effects/color/looks'
 import { parseLiquifyStrokes } from '@/effects/distort/liquify'
 import { checkEffectParam } from '@/effects/param-checks'
 import type { LiquifyPainting } from '@/effects/records'
 import { findEditableClips } from '../../core/edit-transaction'
-import { refuseInvalid } from '../../core/errors'
+import { refuseInvalid, refuseUnknownId } from '../../core/errors'
 import { clipName, drawsPicture, editableClip, layersName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
 
@@ -115,7 +115,9 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
 }
 
 function lookParams(lookId: string, intensity: number): EffectValues {
-  return lookGradeParams(lookId, intensity) ?? refuseInvalid('Choose a look from the finishing catalog.')
+  const params = lookGradeParams(lookId, intensity)
+  const ids = LOOKS.map(({ id }) => id)
+  return params ?? refuseUnknownId('Choose a look from the finishing catalog.', lookId, ids)
 }
 
 function effectOf(gpuEffectType: string, params: EffectValues): EffectEntry['effect'] {
@@ -139,7 +141,9 @@ function checkRoom({ effects = [] }: TimelineItem): void {
 
 function checkEffectSettings(type: string, params: Readonly<EffectValues>): void {
   const specs = getGpuEffect(type)?.params
-  if (!specs) refuseInvalid('Choose a built-in effect from the finishing catalog.')
+  if (!specs) {
+    refuseUnknownId('Choose a built-in effect from the finishing catalog.', type, gpuEffectRegistry.keys())
+  }
   const given = Object.entries(params)
   if (given.length > Object.keys(specs).length) refuseInvalid('Too many effect parameters.')
   for (const [key, value] of given) {

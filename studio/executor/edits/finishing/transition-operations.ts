@@ -1,6 +1,6 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { Easing } from '@quobrix/agent-core/operations/keyframes'
-import { transitionDefinition } from '@/document/core/transition-catalogue'
+import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { EasingConfig, Transition } from '@/document/records'
 import { removeTransitions, updateTransition } from '@/editing/clips/transition-commands'
@@ -10,7 +10,7 @@ import {
   transitionCurveOf,
 } from '@/gpu/transitions/transition-settings'
 import { findEditableClips } from '../../core/edit-transaction'
-import { refuseInvalid } from '../../core/errors'
+import { refuseInvalid, refuseUnknownId } from '../../core/errors'
 import type { FamiliesOf } from '../operation-family'
 import { accepted, refuseField } from '../refusals'
 import { checkTransitionComposition } from '../transition-compositions'
@@ -48,7 +48,8 @@ function plannedUpdate(transition: Transition, patch: TransitionPatch): Partial<
     refuseInvalid('Specify a transition setting.')
   }
   if (!transitionDefinition(presentation)) {
-    refuseInvalid('Choose a registered transition from the finishing catalog.')
+    const ids = transitionDefinitions.map(({ id }) => id)
+    refuseUnknownId('Choose a registered transition from the finishing catalog.', presentation, ids)
   }
   if (presentation === 'shader' && transition.presentation !== 'shader') {
     refuseInvalid('Draw a transition with a project shader through edit_shader set_transition.')

@@ -110,6 +110,24 @@ test('a request is written, followed, approved, undone and stopped', async () =>
   expect(host.sent('cancel')).toHaveLength(1)
 })
 
+test('a card says which clip it means, and a step that failed says why', async () => {
+  await button('Run mode: Auto').click()
+  await page.getByRole('radio', { name: 'Ask' }).click()
+  ItemsStore.getState()._updateItem('b', { label: 'Interview' })
+  const run = await send('Drop the interview')
+  const operations = [{ type: 'delete_clips', itemIds: ['b'] }]
+  host.callTool(run, 'edit_timeline', { summary: 'Delete clips', operations })
+  await expect.element(waiting().getByText('Interview')).toBeVisible()
+  await waiting()
+    .getByRole('button', { name: /^Show clips/ })
+    .click()
+  expect(SelectionStore.getState().selectedItemIds).toEqual(['b'])
+  await button('Decline').click()
+  const reorder = { itemIds: ['b', 'gone'] }
+  host.callTool(run, 'reorder_clips', reorder, 'second')
+  await expect.element(thread().getByText(/no longer exists/)).toBeVisible()
+})
+
 test('a question is answered with the keyboard, and a wrong answer says what is missing', async () => {
   const run = await send('Add a title')
   const options = [

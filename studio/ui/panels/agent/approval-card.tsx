@@ -2,6 +2,7 @@ import { Check } from 'lucide'
 import { useId, useState } from 'react'
 import type { ToolEntry } from '@/conversation/records'
 import type { ApproveOptions } from '@/conversation/session/waiting-cards'
+import { layersNamedIn } from '@/executor/core/call-ids'
 import { Button, IconButton } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
 import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
@@ -11,6 +12,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { type ApprovalCardModel, approvalCardModel } from './approval-card-model'
 import { useConversation } from './conversation-context'
 import { LongText } from './long-text'
+import { ShowClipsButton } from './show-clips-button'
 
 const ApproveIcon = createIcon(Check, 'ApproveIcon')
 
@@ -48,6 +50,7 @@ export function ApprovalCard({ entry }: { entry: ToolEntry }) {
           <pre>{card.command}</pre>
         </section>
       )}
+      <NamedClips entry={entry} />
       <WhatHappens card={card} />
       {typeof credits === 'number' && (
         <label htmlFor={allowanceId}>
@@ -75,6 +78,19 @@ export function ApprovalCard({ entry }: { entry: ToolEntry }) {
       </footer>
       {managed && <small>{translate('agentPanel.approval.requiredNote')}</small>}
     </article>
+  )
+}
+
+/** What is asked often tells a number alone. */
+function NamedClips({ entry: { call, title } }: { entry: ToolEntry }) {
+  const [clips] = useState(() => layersNamedIn(call.args))
+  if (clips.length === 0) return null
+  const names = clips.map(({ label, type }) => label || type).join(', ')
+  return (
+    <div className="quobrix-agent-named">
+      <span data-tooltip="">{names}</span>
+      <ShowClipsButton ids={clips.map(({ id }) => id)} title={title} />
+    </div>
   )
 }
 

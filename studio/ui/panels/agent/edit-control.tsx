@@ -31,7 +31,6 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
   })
   return (
     <>
-      {entry.undone && <small>{translate('agentPanel.steps.undone')}</small>}
       {applied && !applied.documentsOnly && (
         <IconButton
           icon={CompareIcon}

@@ -1,7 +1,6 @@
 import {
   CircleAlert,
   Cloud,
-  Crosshair,
   FileOutput,
   FolderDown,
   Image,
@@ -12,25 +11,20 @@ import {
   Terminal,
 } from 'lucide'
 import { useState } from 'react'
-import { useStore } from '@/base/use-store'
 import { type StepCategory, type StepLine, stepLines } from '@/conversation/panel/step-lines'
 import type { ToolEntry } from '@/conversation/records'
-import { ItemsStore } from '@/document/core/items-store'
-import { PlaybackStore } from '@/document/core/playback-store'
-import { SelectionStore } from '@/document/core/selection-store'
-import { IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditControl } from './edit-control'
 import { saidInEnglish } from './said-in-english'
+import { ShowClipsButton } from './show-clips-button'
 import { StepAttachments, stepAttachments } from './step-attachments'
 import { summarizeSteps } from './step-summary'
 import type { StepEntry } from './turns'
 import './step-list.css'
 
 const FailedIcon = createIcon(CircleAlert, 'FailedIcon')
-const ShowIcon = createIcon(Crosshair, 'ShowIcon')
 const CATEGORY_ICONS: Record<StepCategory, IconComponent> = {
   thought: createIcon(Lightbulb, 'ThoughtIcon'),
   read: createIcon(Search, 'ReadIcon'),
@@ -90,7 +84,7 @@ export function StepList({ entries, isOver }: { entries: readonly StepEntry[]; i
 
 function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }) {
   const translate = useTranslate()
-  const { text, category, count, failed, status, edit } = line
+  const { text, category, count, failed, reason, undone, status, edit } = line
   const Icon = CATEGORY_ICONS[category]
   return (
     <div className="quobrix-agent-step" data-status={status} data-failed={failed || undefined}>
@@ -107,30 +101,15 @@ function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }
       <span data-tooltip="">{saidInEnglish(text, translate)}</span>
       {count > 1 && <small>{`×${count}`}</small>}
       {status === 'denied' && <small>{translate('agentPanel.steps.declined')}</small>}
-      {tool && <ShowClipsButton entry={tool} />}
+      {undone && <small>{translate('agentPanel.steps.undone')}</small>}
+      {reason && (
+        <small className="quobrix-agent-reason" data-tooltip="">
+          {saidInEnglish(reason, translate)}
+        </small>
+      )}
+      {tool && <ShowClipsButton ids={tool.receipt?.changedItemIds ?? []} title={tool.title} />}
       {edit && <EditControl entry={edit} />}
     </div>
-  )
-}
-
-/** Selects the clips that a step changed, and goes to the first of them. */
-function ShowClipsButton({ entry }: { entry: ToolEntry }) {
-  const translate = useTranslate()
-  const changedIds = entry.receipt?.changedItemIds ?? []
-  const hasClips = useStore(ItemsStore, ({ itemById }) => changedIds.some((id) => itemById.has(id)))
-  if (!hasClips) return null
-  const show = () => {
-    const { itemById } = ItemsStore.getState()
-    const clips = changedIds.flatMap((id) => itemById.get(id) ?? [])
-    SelectionStore.getState().selectItems(clips.map(({ id }) => id))
-    PlaybackStore.getState().setCurrentFrame(Math.min(...clips.map(({ from }) => from)))
-  }
-  return (
-    <IconButton
-      icon={ShowIcon}
-      label={translate('agentPanel.steps.show', { title: entry.title })}
-      onClick={show}
-    />
   )
 }
 
