@@ -104,7 +104,6 @@ export type SoundSpan = readonly [start: number, end: number]
 
 export interface MixJudgeRequest extends HeardSound {
   type: 'judge'
-  musicSpans: readonly SoundSpan[]
   /** Of effects, which are no clicks. */
   attacks: readonly SoundSpan[]
 }

@@ -300,8 +300,8 @@ export interface InspectedLayer {
   opaque?: boolean
   /** Part of a rebuilt interface. */
   ui?: boolean
-  /** A line, an arrow or an outline that points something out. */
-  mark?: boolean
+  /** Of a line, an arrow or an outline that points something out: the boxes of what is drawn of it, piece by piece. */
+  mark?: LayerEdges[]
   /** An animation still hides a part of it. */
   revealing?: boolean
   faint?: boolean

@@ -46,11 +46,12 @@ export async function fileEvidence(
     if (!isExit(error)) throw error
     throw new CliError('invalid_input', `ffmpeg could not read ${file}: ${reasonOf(error)}`)
   })
-  const { codec, width, height, videoBitrate, videoDuration } = probe
+  const { codec, width, height, videoBitrate, hasVariableRate } = probe
+  const seconds = hasVariableRate ? probe.duration : probe.videoDuration
   return {
     ...(picture && { fileFrames: picture.frames }),
     ...(videoBitrate > 0 && { fileBitrate: videoBitrate }),
-    ...(codec && { fileVideo: { codec, width, height, fps, seconds: videoDuration } }),
+    ...(codec && { fileVideo: { codec, width, height, fps, seconds } }),
     ...(sound?.loudness && { fileLoudness: sound.loudness }),
     mixFindings: sound?.findings ?? [],
     fileFindings: [
@@ -61,7 +62,7 @@ export async function fileEvidence(
 }
 
 async function pictureEvidence(file: string, probe: VideoProbe, timing: { duration: number; fps: number }) {
-  const { colorRange, videoDuration, hasVariableRate } = probe
+  const { colorRange, videoDuration, hasVariableRate, hasAudio } = probe
   let seconds = 0
   const measured = measurePicture(file, (reached) => {
     seconds = reached
@@ -73,7 +74,8 @@ async function pictureEvidence(file: string, probe: VideoProbe, timing: { durati
       : fileFrames(file, comparedFrames(videoDuration, timing.fps), { ...probe, fps: timing.fps }),
     tellShares('of the film measured', () => seconds / videoDuration, measured),
   ])
-  const isOutlasted = timing.duration - videoDuration > SOUND_PADDING_SECONDS
+  // Without one rate the last picture stays for as long as it likes.
+  const isOutlasted = hasAudio && !hasVariableRate && timing.duration - videoDuration > SOUND_PADDING_SECONDS
   if (levels && isOutlasted) levels.black.push({ start: videoDuration, end: timing.duration })
   const findings = levels
     ? pictureLevelFindings(levels, { ...timing, range: colorRange })

@@ -23,7 +23,8 @@ export interface SoundEdges {
 
 const CLICK_NEIGHBOURHOOD_SECONDS = 0.0025
 const MERGE_SECONDS = 0.005
-const DROP_OUT_LU = 9
+/** Sparse intros and breaks fall by up to 12. */
+const DROP_OUT_LU = 18
 const BLOCK_SECONDS = 0.1
 const WINDOW_BLOCKS = 4
 const SILENT_LUFS = -70
@@ -56,7 +57,7 @@ export function findClicks(
   return clicks.map(({ at, size }) => ({ seconds: at / sampleRate, size }))
 }
 
-/** Where music falls far below its usual level. */
+/** Where music as good as stops, and goes on after that: an ending may ring out. */
 export function findDropOuts(
   meter: LoudnessMeter,
   musicSpans: readonly SoundSpan[],
@@ -65,22 +66,26 @@ export function findDropOuts(
     const start = index * BLOCK_SECONDS
     const end = start + WINDOW_BLOCKS * BLOCK_SECONDS
     const isMusic = musicSpans.some(([from, to]) => start >= from - 1e-9 && end <= to + 1e-9)
-    return { start, end, isMusic, lufs: lufs ?? SILENT_LUFS }
+    return { start, end, isMusic, lufs: Math.max(SILENT_LUFS, lufs ?? SILENT_LUFS) }
   })
   const levels = windows.filter(({ isMusic }) => isMusic).map(({ lufs }) => lufs)
   if (levels.length === 0) return { medianLufs: null, dropOuts: [] }
   const median = levels.sort((a, b) => a - b)[Math.floor(levels.length / 2)]!
   const dropOuts: DropOut[] = []
-  let isOpen = false
+  let open: DropOut | undefined
+  let hasPlayed = false
   for (const { start, end, isMusic, lufs } of windows) {
     const depthLu = median - lufs
-    const isLow = isMusic && depthLu > DROP_OUT_LU
-    const last = dropOuts.at(-1)
-    if (isLow && isOpen && last) {
-      last.endSeconds = end
-      last.depthLu = Math.max(last.depthLu, depthLu)
-    } else if (isLow) dropOuts.push({ startSeconds: start, endSeconds: end, depthLu })
-    isOpen = isLow
+    const isLow = depthLu > DROP_OUT_LU
+    if (isMusic && isLow && hasPlayed) {
+      open ??= { startSeconds: start, endSeconds: end, depthLu }
+      open.endSeconds = end
+      open.depthLu = Math.max(open.depthLu, depthLu)
+      continue
+    }
+    if (isMusic && open) dropOuts.push(open)
+    open = undefined
+    hasPlayed = isMusic && !isLow
   }
   return { medianLufs: median, dropOuts }
 }

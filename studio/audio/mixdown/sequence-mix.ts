@@ -1,8 +1,17 @@
 import { allCompositions } from '@/document/compositions/compositions'
-import type { AudioEqSettings, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+import type {
+  AudioEqSettings,
+  Composition,
+  ItemKeyframes,
+  TimelineItem,
+  Track,
+  Transition,
+} from '@/document/records'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import type { LoudnessTarget } from '@/media/records'
+import { LoudnessMeter } from '../loudness/loudness-meter'
 import { canvasAudio } from './canvas-audio'
+import { MIX_RATE } from './mix-format'
 
 export interface MixedTimeline {
   tracks: Track[]
@@ -20,6 +29,20 @@ export interface SequenceMix {
   samples: Float32Array[]
   sampleRate: number
   master: { inputLufs: number | null; gainDb: number } | null
+}
+
+/** How loud a range of a timeline is, however long; without mastering. */
+export async function meterSequence(
+  timeline: MixedTimeline,
+  compositions: readonly Composition[],
+  { fromFrame, toFrame }: { fromFrame: number; toFrame: number },
+  signal: AbortSignal,
+): Promise<LoudnessMeter> {
+  const range = { inPoint: fromFrame, outPoint: toFrame, compositions }
+  const composition = convertTimelineToComposition({ ...timeline, ...range })
+  const meter = new LoudnessMeter(MIX_RATE, 2, { truePeak: false })
+  for await (const { samples } of canvasAudio.processAudioWindows(composition, signal)) meter.push(samples)
+  return meter
 }
 
 /** A range of a timeline as the export would sound; null when it is silent. */

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { TrackAnalysisSummary } from '../records'
 import type { LoopSegment } from './joined-sound'
 
@@ -16,30 +17,53 @@ const RING_SECONDS = 0.4
 const SAME_LENGTH = 0.05
 const PHRASE_BARS = 4
 
-/** What a join costs: for each second that the ending comes early or is cut off, and for what may be heard of it. */
-const EARLY_COST = 2
-const LATE_COST = 3
+/** What a join costs: for each second that is missing from the beginning, and for what may be heard of it. */
+const MISSING_COST = 2
 const REPEAT_COST = 0.4
 const PHRASE_COST = 0.5
 /** dB of difference in sound that cost 1. */
 const HEARD_DIFFERENCE_DB = 8
 
-/** Cuts or loops a piece on its bar lines so that its own ending falls on the end of the length. */
+/**
+ * Cuts or loops a piece on its bar lines, and lets it begin a little later, so that its own ending falls on the end of
+ * the length.
+ */
 export function fitExistingMusic(analysis: TrackAnalysisSummary, targetSeconds: number): LoopSegment[] {
   const { duration, cues } = analysis
+  const whole = { sourceStart: 0, sourceEnd: duration, outputStart: 0 }
   const lastHeard = cues.findLast(({ kind }) => kind === 'end')?.time ?? duration
   const ending = Math.min(duration, lastHeard + RING_SECONDS)
-  const join = Math.abs(ending - targetSeconds) > SAME_LENGTH && bestJoin(analysis, ending, targetSeconds)
-  if (!join) return [{ sourceStart: 0, sourceEnd: duration, outputStart: 0 }]
-  const segments: LoopSegment[] = [{ sourceStart: 0, sourceEnd: join.from, outputStart: 0 }]
-  const loop = join.from - join.to
-  let outputStart = join.from
-  for (let repeat = 1; repeat < join.repeats; repeat++) {
-    segments.push({ sourceStart: join.to, sourceEnd: join.from, outputStart })
-    outputStart += loop
+  if (Math.abs(ending - targetSeconds) <= SAME_LENGTH) return [whole]
+  const join = bestJoin(analysis, ending, targetSeconds)
+  const segments = join ? joinedStretches(join, duration) : [whole]
+  const { sourceStart, outputStart } = lastOf(segments)
+  const late = outputStart + ending - sourceStart - targetSeconds
+  // The end of a ring may fade; the first beat may not be cut.
+  return late > RING_SECONDS ? beginLater(segments, late) : segments.filter(isHeard)
+}
+
+function joinedStretches({ from, to, repeats }: Join, duration: number): LoopSegment[] {
+  const segments: LoopSegment[] = [{ sourceStart: 0, sourceEnd: from, outputStart: 0 }]
+  let outputStart = from
+  for (let repeat = 1; repeat < repeats; repeat++) {
+    segments.push({ sourceStart: to, sourceEnd: from, outputStart })
+    outputStart += from - to
   }
-  segments.push({ sourceStart: join.to, sourceEnd: duration, outputStart })
-  return segments.filter(({ sourceStart, sourceEnd }) => sourceEnd > sourceStart)
+  return [...segments, { sourceStart: to, sourceEnd: duration, outputStart }]
+}
+
+function beginLater(segments: readonly LoopSegment[], seconds: number): LoopSegment[] {
+  return segments
+    .map(({ sourceStart, sourceEnd, outputStart }) => ({
+      sourceStart: sourceStart + Math.max(0, seconds - outputStart),
+      sourceEnd,
+      outputStart: Math.max(0, outputStart - seconds),
+    }))
+    .filter(isHeard)
+}
+
+function isHeard({ sourceStart, sourceEnd }: LoopSegment): boolean {
+  return sourceEnd > sourceStart
 }
 
 /** Where moments of the source are heard in the fitted piece. */
@@ -56,19 +80,20 @@ export function fittedTimes(
   )
 }
 
+/** Null where the piece is best left whole. */
 function bestJoin(analysis: TrackAnalysisSummary, ending: number, target: number): Join | null {
   const lines = joinLines(analysis)
   const colours = lines.map((line) => colourAfter(analysis, line))
   let best: Join | null = null
-  let lowestCost = Number.POSITIVE_INFINITY
+  const isLoop = target > ending
+  let lowestCost = isLoop ? Number.POSITIVE_INFINITY : MISSING_COST * (ending - target)
   const consider = (first: number, second: number) => {
     const stretch = lines[second]! - lines[first]!
-    const isLoop = target > ending
-    const repeats = isLoop ? Math.max(1, Math.round((target - ending) / stretch)) : 0
-    const length = ending + (isLoop ? repeats * stretch : -stretch)
-    const late = length - target
+    const repeats = isLoop ? Math.ceil((target - SAME_LENGTH - ending) / stretch) : 0
+    const missing = ending + (isLoop ? repeats * stretch : -stretch) - target
+    if (missing < -SAME_LENGTH) return
     const cost =
-      (late > 0 ? LATE_COST * late : -EARLY_COST * late) +
+      MISSING_COST * Math.max(0, missing) +
       colourDistance(colours[first]!, colours[second]!) / HEARD_DIFFERENCE_DB +
       REPEAT_COST * repeats +
       ((second - first) % PHRASE_BARS === 0 ? 0 : PHRASE_COST)

@@ -73,7 +73,8 @@ async function fitRecordedMusic(
     beats: fittedTimes(analysis.beats, segments, targetSeconds),
     downbeats: fittedTimes(analysis.downbeats, segments, targetSeconds),
   }
-  if (segments.length === 1) {
+  const [first, ...joined] = segments
+  if (first?.sourceStart === 0 && joined.length === 0) {
     const how = 'It has about the length already'
     return { ...fitted, file: null, loudness: loudnessInMix(analysis), how }
   }
@@ -107,6 +108,7 @@ function loudnessInMix({ loudness, channels }: TrackAnalysisSummary): MusicLoudn
 }
 
 function describeCuts(segmentCount: number, hasBars: boolean): string {
+  if (segmentCount === 1) return 'Begun later, with its own ending'
   const where = hasBars ? 'on its bar lines' : 'where it sounds alike, as no steady beat was heard'
   return segmentCount > 2 ? `Looped ${where}, with its own ending` : `Joined ${where}, with its own ending`
 }

@@ -2,6 +2,7 @@ import { readSoundBlocks } from '@/audio/decode/sound-blocks'
 import { openSoundTrack } from '@/audio/decode/sound-track'
 import { answerRequests } from '@/media/workers/answer-requests'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
+import { readFilmLight } from './film-light'
 import { estimateCameraStep, frameSharpness } from './shot-measures'
 import { measureShotSounds, type ShotSound } from './shot-sound'
 import type { ShotAnswer, ShotWork } from './shot-worker'
@@ -11,6 +12,10 @@ type SoundWork = Extract<ShotWork, { type: 'sound' }>
 answerRequests<ShotWork, ShotAnswer>('ShotMeasuresWorker', async (work, { answer, isWanted }) => {
   if (work.type === 'sound') {
     answer({ type: 'sound', sounds: await listen(work, isWanted) })
+    return
+  }
+  if (work.type === 'light') {
+    answer({ type: 'light', light: await readFilmLight(work.film, work.range, isWanted) })
     return
   }
   const { picture, previous } = work

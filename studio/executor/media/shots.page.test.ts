@@ -6,6 +6,7 @@ import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { openEditor, startRun } from '../core/editor-fixture'
 import { drawSpots, makeDrawnFilm } from '../tracking/drawn-film-fixture'
 import { changeShotLog } from './shot-log'
+import { watchFilm } from './shot-worker'
 import { cutsWithin, understandVideoShots } from './shots'
 
 const FPS = 30
@@ -46,6 +47,14 @@ beforeAll(async () => {
   film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 120 }, draw, { samples, sampleRate: 16_000 })
   mediaBlobUrls.acquire('film', film)
   MediaLibraryStore.getState().replaceMediaItems([media])
+})
+
+it('tells the light of every picture without drawing any', async () => {
+  const { times, luma, range, change } = (await watchFilm('film', { start: 1, end: 4 }, signal))!
+  expect([times.length, times[0], times.at(-1)]).toEqual([90, expect.closeTo(1, 3), expect.closeTo(3.967, 2)])
+  const dark = times.findIndex((time) => time > 3.22)
+  expect([luma[dark - 1]! > 30, luma[dark]! < 8, range[dark]! < 8]).toEqual([true, true, true])
+  expect([change[3]! < 1, change[20]! > 1, change[dark + 5]! < 0.05]).toEqual([true, true, true])
 })
 
 it('finds the shots of a film to the frame, and what the camera does in each', async () => {

@@ -15,7 +15,7 @@ export interface SheetCell {
 
 /** px. What a picture of evidence may measure. */
 const MAX_SHEET_EDGE = 1536
-const GAP = 4
+const GAP = 8
 const LABEL_HEIGHT = 20
 
 const BACKGROUND = '#151515'

@@ -1,9 +1,11 @@
 import { describe, expect, it } from 'vitest'
+import type { ItemPatch } from '@/document/core/item-patch'
 import type { ItemKeyframes } from '@/document/records'
 import { makeComposition, makeLayer, makeView } from '../review-fixture'
 import { coverShare } from './backdrops'
 import { colourAlpha } from './css-colour'
 import { drawnLayersAt } from './drawn-layers'
+import { inspectLayers } from './inspected-layers'
 import { isMovingAt, isRevealing, restingFrame } from './layer-motion'
 
 const BOX = { x: 0, y: 0, width: 160, height: 90, rotation: 0 }
@@ -62,6 +64,27 @@ it('counts the corners that an ellipse leaves free', () => {
   expect(coverShare({ type: 'shape', shapeType: 'ellipse' }, bounds, bounds)).toBeCloseTo(Math.PI / 4, 6)
   const inner = { left: 40, top: 20, width: 20, height: 10 }
   expect(coverShare({ type: 'shape', shapeType: 'ellipse' }, bounds, inner)).toBe(1)
+})
+
+it('follows the line of a route, not its box', () => {
+  const vertex = (x: number, y: number) => ({ position: [x, y], inHandle: [0, 0], outHandle: [0, 0] })
+  const route = makeLayer('route', 'shape', {
+    shapeType: 'path',
+    pathClosed: false,
+    pathVertices: [vertex(0, 0), vertex(1, 0), vertex(1, 1)],
+  } as ItemPatch)
+  const view = makeView([route])
+  const [{ mark = [] } = {}] = inspectLayers(drawnLayersAt(view, 0), view, 0)
+  const isNear = (x: number, y: number) =>
+    mark.some(({ left, top, width, height }) => {
+      return x >= left - 1 && x <= left + width + 1 && y >= top - 1 && y <= top + height + 1
+    })
+  expect([isNear(110, 65), isNear(160, 65), isNear(210, 110), isNear(130, 100)]).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
 })
 
 it('finds where a layer moves, rests and is still being revealed', () => {

@@ -1,13 +1,15 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import { boundsOfPoints, type Rect } from '@/base/geometry'
+import { boundsOfPoints, edgesOf, type Rect } from '@/base/geometry'
 import { hasAny, pictureTraits } from '@/document/core/picture-traits'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { layerQuad } from '@/render/frame/layer-bounds'
+import { shapeOutlinePaths } from '@/render/shapes/operated-outline'
+import { pointAtProgress, sampleVertices } from '@/render/shapes/path-sampling'
 import type { InspectedLayer, LayerEdges, ReviewTimeline } from '../records'
 import { plainFillOf } from './backdrops'
 import { colourAlpha } from './css-colour'
-import type { DrawnLayer, Quad } from './drawn-layers'
+import { type DrawnLayer, placeInQuad, type Quad } from './drawn-layers'
 import { evaluateFrame } from './frame-evaluation'
 import { isMovingAt, isRevealing, restingFrame } from './layer-motion'
 import { measureTextFit, type TextFit } from './text-fit'
@@ -17,6 +19,8 @@ const OPAQUE = 0.999
 const MAX_NAME_LENGTH = 60
 /** px of a layer that is as good as a line. */
 const LINE_THICKNESS = 12
+/** px of a line that are measured as one. */
+const LINE_PIECE = 8
 
 /** The drawn layers of a frame with all that the layout rules ask of them. */
 export function inspectLayers(
@@ -34,6 +38,7 @@ export function inspectLayers(
     const fit = fits.get(layer)
     const bounds = placeOf(quad, fit)
     const rest = restOf(layer, fit)
+    const mark = markOf(layer, bounds, view.fps)
     return {
       id,
       type,
@@ -48,7 +53,7 @@ export function inspectLayers(
       ...(rest && { rest: toEdges(rest) }),
       ...(isOpaque(layer) && { opaque: true }),
       ...(item.ui && { ui: true }),
-      ...(isMark(layer) && { mark: true }),
+      ...(mark && { mark }),
       ...(isRevealing(keyframes, relativeFrame, view.fps) && { revealing: true }),
       ...(transform.opacity < FAINT_OPACITY && { faint: true }),
       ...(changing.has(nested?.path[0] ?? id) && { transitioning: true }),
@@ -102,12 +107,25 @@ export function isOpaque({ item, transform, matte }: DrawnLayer): boolean {
   return item.type === 'controller' || item.shapeType === 'rectangle'
 }
 
-function isMark({ item, transform }: DrawnLayer): boolean {
-  if (item.type !== 'shape') return false
+/** A bent line leaves most of its box empty. */
+function markOf(layer: DrawnLayer, bounds: Rect, fps: number): LayerEdges[] | undefined {
+  const { item, transform, quad, relativeFrame } = layer
+  if (item.type !== 'shape') return undefined
   const { fillEnabled = true, fillColor, strokeEnabled, pathClosed, shapeType } = item
   const isOutline = strokeEnabled === true && (!fillEnabled || colourAlpha(fillColor) === 0)
   const isOpenPath = shapeType === 'path' && pathClosed === false
-  return isOutline || isOpenPath || Math.min(transform.width, transform.height) <= LINE_THICKNESS
+  if (!isOutline && !isOpenPath) {
+    return Math.min(transform.width, transform.height) <= LINE_THICKNESS ? [toEdges(bounds)] : undefined
+  }
+  const pieces = shapeOutlinePaths(item, transform, relativeFrame / fps).flatMap(({ vertices, closed }) => {
+    const { points, totalLength } = sampleVertices(vertices, 1, 1, closed)
+    const count = points.length > 0 ? Math.ceil(totalLength / LINE_PIECE) : 0
+    const ends = Array.from({ length: count + 1 }, (_, at) =>
+      placeInQuad(pointAtProgress(points, at / count), transform, quad),
+    )
+    return edgesOf(ends, false).map((piece) => toEdges(boundsOfPoints(piece)))
+  })
+  return pieces.length > 0 ? pieces : [toEdges(bounds)]
 }
 
 function toEdges({ x, y, width, height }: Rect): LayerEdges {

@@ -1,6 +1,7 @@
 import { runInSlices } from '@quobrix/agent-core/event-loop'
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import type { Marker, TimelineItem } from '@/document/records'
+import { watchFilm } from '../media/shot-worker'
 import type { RenderFrame, RenderFrames } from '../perception/backdrops'
 import { compositionInstances } from '../perception/composition-instances'
 import { viewOfComposition } from '../perception/drawn-layers'
@@ -17,24 +18,27 @@ import {
 import { reviewEdits } from './edit-review'
 import { layoutFrameAt } from './frame-layers'
 import { pictureEnd } from './frame-sampling'
+import type { WatchFilm } from './frames/long-film'
 import { reviewRenderedFrames } from './frames/rendered-review'
 import { graphicFindings, type LoadGraphic } from './graphic-findings'
 import { findLayoutProblems } from './layout-findings'
+import type { HeardMix } from './measure-mix'
 import { nestedMotionFindings } from './motion/video-motion'
 import type { ReviewSources } from './review-sources'
 import { checkCutsOnBeat, checkEndCard, checkLightingJumps, checkSound } from './timeline-checks'
 import { findTransitionTextCollisions } from './transition-text'
+import { firstLines, tellTime } from './wording'
 
 export interface VideoChecks {
   brief: { durationSeconds?: number; kind?: VideoKind; colors?: string[] }
   safeArea?: SafeArea
   waivers?: readonly Waiver[]
   markers?: readonly Marker[]
-  /** What was measured of a delivered file, and of its sound. */
-  mixFindings?: readonly ReviewFinding[]
+  /** What was measured of a delivered file, and why its pictures were not held against the project. */
   fileFindings?: readonly ReviewFinding[]
-  /** Measures the timeline's sound where there is no file. */
-  reviewMix?(): Promise<readonly ReviewFinding[]>
+  uncompared?: string
+  /** Measures the sound of the file, else of the timeline. */
+  reviewMix?(): Promise<HeardMix>
   renderFrame: RenderFrame
   renderFrames: RenderFrames
   loadGraphic: LoadGraphic
@@ -56,6 +60,8 @@ type CheckFamily = (
 /** A video may miss the length of its brief by as much, seconds or a share of it. */
 const LENGTH_TOLERANCE_SECONDS = 0.5
 const LENGTH_TOLERANCE_SHARE = 0.05
+
+const UNSEEN_PLACES_MAX = 8
 
 /** In the order in which a report names them. */
 export const CHECK_FAMILIES: Readonly<Record<string, CheckFamily>> = {
@@ -93,8 +99,14 @@ async function checkMotion(
   signal: AbortSignal,
 ): Promise<FamilyResult> {
   try {
-    const seen = await reviewRenderedFrames(view, kind, renderFrames)
-    return { findings: [...(await nestedMotionFindings(view, { kind })), ...seen] }
+    const watch: WatchFilm = (mediaId, range) => watchFilm(mediaId, range, signal)
+    const { findings, unseen } = await reviewRenderedFrames(view, kind, renderFrames, watch)
+    const places = unseen.map(([from, to]) => `${tellTime(from, view.fps)}–${tellTime(to, view.fps)}`)
+    const reason = `too much moves to look at every frame of ${firstLines(places, UNSEEN_PLACES_MAX).join(', ')}`
+    return {
+      findings: [...(await nestedMotionFindings(view, { kind })), ...findings],
+      ...(unseen.length > 0 && { skipped: { category: 'flashes', reason } }),
+    }
   } catch (error) {
     signal.throwIfAborted()
     const findings = await nestedMotionFindings(view, { kind, wholeVideo: true })
@@ -145,13 +157,19 @@ async function checkCaptions(
 
 async function checkSounds(
   view: ReviewTimeline,
-  { brief, mixFindings, reviewMix }: VideoChecks,
+  { brief, reviewMix }: VideoChecks,
   signal: AbortSignal,
 ): Promise<FamilyResult> {
   const findings = checkSound(view, brief.kind)
   try {
-    const mixed = mixFindings ?? (await reviewMix?.())
-    if (mixed) return { findings: [...findings, ...mixed] }
+    const mixed = await reviewMix?.()
+    if (mixed) {
+      const { unheard } = mixed
+      return {
+        findings: [...findings, ...mixed.findings],
+        ...(unheard && { skipped: { category: 'clicks and hits', reason: unheard } }),
+      }
+    }
     return { findings, skipped: { category: 'mix', reason: 'the mix was not measured in this run' } }
   } catch (error) {
     signal.throwIfAborted()
@@ -174,7 +192,8 @@ function checkEditability(view: ReviewTimeline): FamilyResult {
 
 /** The length against the brief, and what was found in the delivered file. */
 function checkDelivery(view: ReviewTimeline, checks: VideoChecks): FamilyResult {
-  const { brief } = checks
+  const { brief, uncompared } = checks
+  const skipped = uncompared ? { category: 'file pictures', reason: uncompared } : undefined
   const fileFindings = [
     ...playedTimelines(view).flatMap(mediaDraws).flatMap(checkMediaResolution),
     ...(checks.fileFindings ?? []),
@@ -183,13 +202,14 @@ function checkDelivery(view: ReviewTimeline, checks: VideoChecks): FamilyResult 
   const seconds = pictureEnd(view) / view.fps
   if (seconds === 0) {
     const message = 'the timeline shows nothing: add the picture before you verify the video'
-    return { findings: [{ ...about, code: 'empty_timeline', message }, ...fileFindings] }
+    return { findings: [{ ...about, code: 'empty_timeline', message }, ...fileFindings], skipped }
   }
   const { durationSeconds: wanted } = brief
   const tolerance = Math.max(LENGTH_TOLERANCE_SECONDS, LENGTH_TOLERANCE_SHARE * (wanted ?? 0))
-  if (wanted === undefined || Math.abs(seconds - wanted) <= tolerance) return { findings: fileFindings }
+  if (wanted === undefined || Math.abs(seconds - wanted) <= tolerance)
+    return { findings: fileFindings, skipped }
   const message = `the video runs ${seconds.toFixed(1)} s, the brief asks for ${wanted} s: ${seconds > wanted ? 'tighten' : 'extend'} it by ${Math.abs(seconds - wanted).toFixed(1)} s`
-  return { findings: [{ ...about, code: 'length', message }, ...fileFindings] }
+  return { findings: [{ ...about, code: 'length', message }, ...fileFindings], skipped }
 }
 
 /** The timeline, then each composition that it plays. */

@@ -127,6 +127,9 @@ it('finds the silence that a viewer of this kind of video would not wait through
     [30, 60, 'fail'],
     [90, 120, 'fail'],
   ])
+  // Recognisers let words end too early.
+  source.level.db.fill(-12, 200, 210)
+  expect(pauses('social')).toHaveLength(2)
   expect(pauses('explainer')).toEqual([])
   source.level.db.fill(-20)
   expect(pauses('promo')).toEqual([])

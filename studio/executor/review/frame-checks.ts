@@ -107,22 +107,19 @@ export function checkFamilies(layers: readonly InspectedLayer[]): Finding[] {
 
 /** Lines, arrows and outlines too near to words; those that strike, underline or encircle them are meant. */
 export function checkMarks(layers: readonly InspectedLayer[]): Finding[] {
-  const marks = layers.filter(({ mark, transitioning, revealing }) => mark && !transitioning && !revealing)
+  const marks = layers.filter(({ transitioning, revealing }) => !transitioning && !revealing)
   const texts = layers.filter(isText).filter(({ text }) => text.words > 0)
-  return marks.flatMap((mark) =>
+  return marks.flatMap(({ mark: pieces, ...mark }) =>
     texts.flatMap((text): Finding[] => {
-      if (mark.scope !== text.scope || belongsToText(mark.bounds, text.bounds)) return []
-      const across = distanceBetween(mark.bounds.left, mark.bounds.width, text.bounds.left, text.bounds.width)
-      const down = distanceBetween(mark.bounds.top, mark.bounds.height, text.bounds.top, text.bounds.height)
+      if (!pieces || mark.scope !== text.scope || belongsToText(mark.bounds, text.bounds)) return []
+      const distance = Math.round(Math.min(...pieces.map((piece) => distanceBetween(piece, text.bounds))))
       const place = { code: 'mark_on_text', itemId: mark.id, otherItemId: text.id }
-      const depth = Math.round(Math.min(-across, -down))
-      if (depth > 0) {
-        const message = `sits ${depth} px onto ${quoteLayer(text)}: move it clear of the letters, with at least ${MARK_ROOM_PX} px of room`
+      if (distance < 0) {
+        const message = `sits ${-distance} px onto ${quoteLayer(text)}: move it clear of the letters, with at least ${MARK_ROOM_PX} px of room`
         return [{ ...place, message }]
       }
-      const gap = Math.max(0, Math.round(Math.max(across, down)))
-      if (gap >= MARK_ROOM_PX) return []
-      const message = `crowds ${quoteLayer(text)}, ${gap} px from its letters: give it at least ${MARK_ROOM_PX} px of room`
+      if (distance >= MARK_ROOM_PX) return []
+      const message = `crowds ${quoteLayer(text)}, ${distance} px from its letters: give it at least ${MARK_ROOM_PX} px of room`
       return [{ ...place, message }]
     }),
   )
@@ -158,8 +155,8 @@ function belongsToText(mark: LayerEdges, text: LayerEdges): boolean {
 }
 
 /** Negative when they overlap. */
-function distanceBetween(start: number, length: number, otherStart: number, otherLength: number): number {
-  return Math.max(otherStart - (start + length), start - (otherStart + otherLength))
+function distanceBetween(a: LayerEdges, b: LayerEdges): number {
+  return Math.max(b.left - rightOf(a), a.left - rightOf(b), b.top - bottomOf(a), a.top - bottomOf(b))
 }
 
 function topOfBoth(a: InspectedLayer, b: InspectedLayer): number {

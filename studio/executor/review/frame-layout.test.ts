@@ -147,10 +147,16 @@ describe('layers together', () => {
 
   it('tells marks that touch words from those that belong to them', () => {
     const words = text('words', MIDDLE)
-    const arrow = (box: Box) => layer('arrow', box, { mark: true })
+    const edges = ([left, top, width, height]: Box) => ({ left, top, width, height })
+    const arrow = (box: Box, pieces = [box]) => layer('arrow', box, { mark: pieces.map(edges) })
     expect(codesOf([words, arrow([1190, 440, 100, 100])])).toEqual(['arrow mark_on_text'])
     expect(codesOf([words, arrow([700, 562, 500, 6])])).toEqual([])
     expect(codesOf([words, arrow([680, 460, 540, 120])])).toEqual([])
+    const route: Box[] = [
+      [1190, 200, 8, 8],
+      [1300, 520, 8, 8],
+    ]
+    expect(codesOf([words, arrow([1190, 200, 118, 328], route)])).toEqual([])
   })
 })
 

@@ -15,7 +15,6 @@ const EDGE_TOLERANCE = 2
 
 /** Shares of the short side of the canvas. */
 const MIN_TEXT_SIZE = 0.022
-const MIN_TEXT_SIZE_ON_PHONES = 0.03
 const TITLE_SIZE = 0.05
 
 /** From this share of the canvas height on, text reads at less contrast. */
@@ -177,8 +176,7 @@ function textWidow({ text }: InspectedLayer, { canvas }: LayoutFrame): LayerProb
 
 function smallText({ text }: InspectedLayer, { canvas }: LayoutFrame): LayerProblem | undefined {
   if (!text || text.words === 0) return undefined
-  const share = canvas.height > canvas.width ? MIN_TEXT_SIZE_ON_PHONES : MIN_TEXT_SIZE
-  const minimum = Math.round(share * Math.min(canvas.width, canvas.height))
+  const minimum = Math.round(MIN_TEXT_SIZE * Math.min(canvas.width, canvas.height))
   if (text.fontSizePx >= minimum) return undefined
   return {
     code: 'small_text',

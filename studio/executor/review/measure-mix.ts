@@ -2,21 +2,28 @@ import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { measureMediaHit } from '@/audio/analysis/heard-sound'
 import { playedSamples } from '@/audio/decode/decoded-media'
+import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
-import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
+import { canvasAudio } from '@/audio/mixdown/canvas-audio'
+import { meterSequence, renderSequenceMix } from '@/audio/mixdown/sequence-mix'
+import type { SoundSpan } from '@/audio/records'
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { ProjectMetadata } from '@/document/records'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
+import type { ExportComposition } from '@/media/records'
 import { refuseInvalid } from '../core/errors'
 import { openReviewTimeline } from '../perception/open-view'
-import type { ReviewTimeline, ToolResult } from '../records'
+import type { ReviewFinding, ReviewTimeline, ToolResult } from '../records'
 import { findLayerLanding, timelineLandings } from './landings'
 import { type MixReview, reviewMix } from './mix'
-import { mixSummary } from './mix/mix-findings'
+import { dropoutFindings, mixLoudnessFindings, mixSummary, silentMix } from './mix/mix-findings'
 import type { NamedTarget, RenderedMix } from './mix/mix-report'
+import { followMusic } from './mix/music-gaps'
+import type { MixedSounds } from './mix/placed-effects'
 
 export type LoudnessChoice = NonNullable<ProjectMetadata['loudness']>
 
@@ -30,7 +37,14 @@ interface MixRequest extends Partial<FrameRange> {
   target?: LoudnessChoice
 }
 
-const MAX_SECONDS = 1200
+/** Findings, and what nobody listened for. */
+export interface HeardMix {
+  findings: readonly ReviewFinding[]
+  unheard?: string
+}
+
+/** A longer mix is measured in windows, as its samples would fill the memory. */
+export const MAX_SECONDS = 1200
 const LISTED_FINDINGS = 8
 const SUMMARY_LENGTH = 1990
 const SHORT_TERM_VALUES_MAX = 240
@@ -60,11 +74,55 @@ export async function measureMix({ args }: ToolCall<'measure_mix'>, context: Edi
   }
 }
 
-/** The mix of the open timeline, judged. */
-export async function analyseTimelineMix(
-  request: MixRequest,
+/** What is heard wrong in the whole open timeline. */
+export async function reviewOpenMix(
+  target: LoudnessChoice | undefined,
   signal: AbortSignal,
-): Promise<MixReview & FrameRange> {
+): Promise<HeardMix> {
+  const view = openReviewTimeline()
+  const end = Math.max(0, ...view.items.map(itemEnd))
+  if (end / view.fps <= MAX_SECONDS) return analyseTimelineMix({ target }, signal)
+  const { busAudioEq, masterBusDb } = PlaybackStore.getState()
+  const compositions = [...view.compositionById.values()]
+  const composition = convertTimelineToComposition({ ...view, busAudioEq, masterBusDb, compositions })
+  return reviewLongMix(composition, view, namedTarget(target), signal)
+}
+
+/** Of a timeline whose samples would fill the memory. */
+export async function reviewLongMix(
+  composition: ExportComposition,
+  view: ReviewTimeline,
+  target: NamedTarget | null,
+  signal: AbortSignal,
+): Promise<HeardMix> {
+  if (!(await canvasAudio.hasCompositionAudio(composition, true, signal))) return { findings: [silentMix] }
+  const mastered = { ...composition, loudness: target ?? undefined }
+  let meter: LoudnessMeter | undefined
+  for await (const mix of canvasAudio.processAudioWindows(mastered, signal, true)) {
+    meter ??= new LoudnessMeter(mix.sampleRate, mix.channels)
+    meter.push(mix.samples)
+  }
+  const loudness = meter ? mixLoudnessFindings({ ...meter.summary(), target }) : []
+  const music = await findMusicGaps(view, composition.durationInFrames, signal)
+  return {
+    findings: [...loudness, ...music.findings],
+    unheard: `clicks and the hits of effects are heard in films of up to ${MAX_SECONDS / 60} minutes`,
+  }
+}
+
+/** Where the music of a whole timeline plays, and where it stops. */
+export async function findMusicGaps(
+  view: ReviewTimeline,
+  toFrame: number,
+  signal: AbortSignal,
+): Promise<{ musicSpans: readonly SoundSpan[]; findings: ReviewFinding[] }> {
+  const course = await followMusic(timelineSounds(view, { fromFrame: 0, toFrame }, signal))
+  const findings = dropoutFindings({ ...course, rangeStartSeconds: 0, fps: view.fps })
+  return { musicSpans: course.musicSpans, findings }
+}
+
+/** The mix of the open timeline, judged. */
+async function analyseTimelineMix(request: MixRequest, signal: AbortSignal): Promise<MixReview & FrameRange> {
   const { view, mix, target, ...range } = await measureTimelineMix(request, signal)
   return { ...(await reviewTimelineMix(view, mix, target, range, signal)), ...range }
 }
@@ -100,9 +158,11 @@ export function reviewTimelineMix(
   range: FrameRange,
   signal: AbortSignal,
 ): Promise<MixReview> {
-  return reviewMix({
-    mix,
-    target,
+  return reviewMix({ mix, target, ...timelineSounds(view, range, signal) })
+}
+
+function timelineSounds(view: ReviewTimeline, range: FrameRange, signal: AbortSignal): MixedSounds {
+  return {
     ...range,
     signal,
     items: view.items,
@@ -123,7 +183,9 @@ export function reviewTimelineMix(
         return null
       }),
     played: playedSamples,
-  })
+    meterMusic: (items) =>
+      meterSequence({ ...view, items: [...items] }, [...view.compositionById.values()], range, signal),
+  }
 }
 
 export function namedTarget(choice: LoudnessChoice = 'social'): NamedTarget | null {

@@ -4,14 +4,8 @@ import type { TimelineItem } from '@/document/records'
 import type { ReviewFinding } from '../records'
 import { mixFindings, silentMix } from './mix/mix-findings'
 import { type MixReport, mixReport, type NamedTarget, type RenderedMix } from './mix/mix-report'
-import {
-  attackSpans,
-  isEffect,
-  type MixedSounds,
-  measureEffects,
-  musicSpans,
-  soundsInRange,
-} from './mix/placed-effects'
+import { followMusic } from './mix/music-gaps'
+import { attackSpans, isEffect, type MixedSounds, measureEffects, soundsInRange } from './mix/placed-effects'
 
 export interface MixReview {
   /** Null where nothing sounds. */
@@ -32,6 +26,7 @@ export async function reviewMix(
   const { mix, fps, fromFrame, target } = input
   if (!mix) return { report: null, findings: [silentMix] }
   const items = soundsInRange(input)
+  const music = await followMusic(input)
   const sfx = await measureEffects(input, items)
   const report = await mixReport({
     mix,
@@ -39,7 +34,7 @@ export async function reviewMix(
     target,
     sfx,
     rangeStartSeconds: fromFrame / fps,
-    musicSpans: musicSpans(input, items),
+    music,
     attacks: attackSpans(sfx, input),
     sourceClicks: (clicks) => sourceClickTimes(clicks, items, input),
     signal: input.signal,

@@ -8,7 +8,7 @@ import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../percepti
 import { visualReadSnapshot } from '../perception/visual-snapshot'
 import type { ToolResult } from '../records'
 import { answerChecks, verifyVideo } from './checks'
-import { analyseTimelineMix } from './measure-mix'
+import { reviewOpenMix } from './measure-mix'
 import { readReviewSources, storedKnowledge } from './review-sources'
 
 export async function verifyOpenVideo(
@@ -33,7 +33,7 @@ export async function verifyOpenVideo(
       ...(safeArea && { safeArea }),
       readSources: () =>
         readReviewSources(view, storedKnowledge(call.scope.projectId, guard.signal), guard.signal),
-      reviewMix: async () => (await analyseTimelineMix({ target }, guard.signal)).findings,
+      reviewMix: () => reviewOpenMix(target, guard.signal),
       loadGraphic: async ({ scene }) => {
         const { source, assets } = await readGraphicSceneRevision(call.scope.projectId, scene, guard)
         const mediaIds = new Set(MediaLibraryStore.getState().mediaItems.map(({ id }) => id))

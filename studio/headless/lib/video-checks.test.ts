@@ -47,7 +47,7 @@ it.each([
 })
 
 it('tells of levels that players clip, at the worst frame', () => {
-  const picture = { black: [], outOfRange: [0, 0.01, 0.2, 0.2] }
+  const picture = { black: [], times: [], luma: [], outOfRange: [0, 0.01, 0.2, 0.2] }
   expect(pictureLevelFindings(picture, timing)).toEqual([
     expect.objectContaining({ frame: 2, message: expect.stringMatching(/^2 frames carry .* 20\.0 % /) }),
   ])

@@ -2,6 +2,7 @@ import type { VideoKind } from '@quobrix/agent-core/records'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { deliveryLoudness, LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { secondsToFrames } from '@/base/seconds-to-frames'
+import { flashFindings } from '@/executor/review/frames/picture-checks'
 import type { FileFinding } from '../records'
 import { mediaInput, readMeasurementLog, runMediaProgram } from './outside-programs'
 
@@ -45,6 +46,9 @@ export interface LoudnessMeasurement {
 export interface PictureMeasurement {
   /** Black stretches, seconds. */
   black: { start: number; end: number }[]
+  /** Of each frame its time in seconds, and its mean grey level of 255. */
+  times: number[]
+  luma: number[]
   /** Of each frame the share of pixels that lie outside video range. */
   outOfRange: number[]
 }
@@ -110,7 +114,8 @@ const LRA_MAX_SECONDS = 30
 
 const HEARD_LUFS = -70
 const MIN_HEARD_ENTRIES = 10
-const DROPOUT_DB = 9
+/** Between the words of a voice, the bed alone is heard. */
+const DROPOUT_DB = 25
 const DROPOUT_SECONDS = 0.4
 const MOMENTARY_STEP = 0.1
 const TIME_TOLERANCE = 1e-6
@@ -252,10 +257,12 @@ export async function measurePicture(
     // Shrunk first, so that black loses its noise; thin lines and letters stay.
     'scale=trunc(iw/8)*2:trunc(ih/8)*2:flags=area',
     `blackdetect=d=0:pix_th=0.10:pic_th=${BLACK_SHARE}`,
+    'signalstats',
+    'metadata@luma=mode=print:key=lavfi.signalstats.YAVG',
     // White where the luma lies outside the range, so that the average luma is the share of such pixels.
     `lutyuv=y=255*(lt(val\\,${low})+gt(val\\,${high})):u=128:v=128`,
     'signalstats',
-    'metadata=mode=print:key=lavfi.signalstats.YAVG',
+    'metadata@share=mode=print:key=lavfi.signalstats.YAVG',
   ].join(',')
   const log = await readMeasurementLog(
     ['-nostats', '-hide_banner', '-i', mediaInput(file), '-an', '-vf', filters, '-f', 'null', '-'],
@@ -269,10 +276,16 @@ export async function measurePicture(
 
 function parsePicture(log: string): PictureMeasurement {
   const black = log.matchAll(/black_start:\s*([\d.]+)\s+black_end:\s*([\d.]+)/g)
-  const luma = log.matchAll(/lavfi\.signalstats\.yavg=([\d.]+(?:e[+-]?\d+)?)/gi)
+  const averages = (filter: string) =>
+    Array.from(
+      log.matchAll(new RegExp(`${filter} @.*lavfi\\.signalstats\\.yavg=([\\d.]+(?:e[+-]?\\d+)?)`, 'gi')),
+      ([, average]) => Number(average),
+    )
   return {
     black: Array.from(black, ([, start, end]) => ({ start: Number(start), end: Number(end) })),
-    outOfRange: Array.from(luma, ([, average]) => Number(average) / 255),
+    times: Array.from(log.matchAll(/metadata@luma @.*pts_time:([\d.]+)/g), ([, time]) => Number(time)),
+    luma: averages('metadata@luma'),
+    outOfRange: averages('metadata@share').map((average) => average / 255),
   }
 }
 
@@ -281,7 +294,18 @@ export function pictureLevelFindings(
   { range, ...timing }: FileTiming & { range?: string },
 ): FileFinding[] {
   if (!picture) return []
-  const findings = picture.black.flatMap((stretch) => blackFinding(stretch, timing) ?? [])
+  const { low, high } = range === 'pc' ? { low: 0, high: 255 } : VIDEO_RANGE
+  const measures = picture.luma.map((luma, frame) => ({
+    frame,
+    luma: ((luma - low) * 255) / (high - low),
+    spread: 0,
+  }))
+  // The frames of a variable rate don't count its time.
+  const frameAt = (index = 0) => secondsToFrames(picture.times[index]! - picture.times[0]!, timing.fps)
+  const findings: FileFinding[] = [
+    ...picture.black.flatMap((stretch) => blackFinding(stretch, timing) ?? []),
+    ...flashFindings(measures, timing.fps).map((finding) => ({ ...finding, frame: frameAt(finding.frame) })),
+  ]
   const faulty = [...picture.outOfRange.entries()].filter(([, share]) => share > OUT_OF_RANGE_SHARE)
   if (faulty.length === 0 || range === 'pc') return findings
   const [frame, share] = faulty.reduce((worst, next) => (next[1] > worst[1] ? next : worst))

@@ -213,6 +213,31 @@ it('passes a film that is as loud as its mix allows', async () => {
   expect([await severityAt(reachedLufs!), await severityAt(reachedLufs! - 3)]).toEqual(['warn', 'fail'])
 })
 
+it('tells a delivered film of another length, and one that can not be compared', async () => {
+  const { project, media } = await makeProject()
+  const judge = async (seconds: number) => {
+    const fileVideo = { codec: 'h264', width: 64, height: 36, fps: 15, seconds }
+    const report = await window.quobrix.verifyProject({
+      project,
+      media,
+      brief: {},
+      fileVideo,
+      mixFindings: [],
+    })
+    const { findings, skipped } = report as CheckSummary
+    return [findings.map(({ code }) => code), skipped.map(({ category }) => category)]
+  }
+  const { durationSeconds } = await window.quobrix.renderProject({
+    project,
+    media,
+    renderWholeProject: true,
+    settings: SETTINGS,
+  })
+  const unmeasured = ['clicks and hits', 'file pictures']
+  expect(await judge(durationSeconds)).toEqual([[], unmeasured])
+  expect(await judge(durationSeconds / 2)).toEqual([['file_length'], unmeasured])
+})
+
 it('renders in a codec that the browser has, and tells', async () => {
   const { project, media } = await makeProject()
   const render = (supported: EngineRenderSettings['codec'][], codec: (typeof supported)[number] = 'av1') => {

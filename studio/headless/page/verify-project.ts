@@ -6,6 +6,7 @@ import { context2D } from '@/base/canvas-pool'
 import type { RenderFrame, RenderFrames } from '@/executor/perception/backdrops'
 import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
 import { verifyVideo } from '@/executor/review/checks'
+import { meantFlashes } from '@/executor/review/frames/rendered-review'
 import { type MediaKnowledge, readReviewSources } from '@/executor/review/review-sources'
 import { exportVideoRate } from '@/media/export/codecs'
 import { storedResultId } from '@/storage/workspace/vision-format'
@@ -13,7 +14,7 @@ import type { FileEvidence, FileFinding, HarnessApi, MediaEntry, ProjectInput } 
 import { bitrateAdvice, pixelPsnr } from './encoding-loss'
 import { frameRenderer, framesRenderer } from './layout-report'
 import type { LoadedProject } from './load-project'
-import { judgeFilmSound, reviewMix } from './mix-review'
+import { reviewFilmSound, reviewMix } from './mix-review'
 import { preparePicture } from './picture'
 import { noteChecked } from './progress'
 import { reviewTimelineOf } from './review-timeline'
@@ -40,14 +41,10 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
   const renderFrames = countedFrames(framesRenderer(picture))
   const renderFrame = frameRenderer(renderFrames)
   const { loudness } = picture.loaded.project.metadata
-  const mixFindings = input.mixFindings && (await judgeFilmSound(picture.composition, input))
   const mediaIds = new Set((input.media ?? []).map(({ mediaId }) => mediaId))
-  const lost = await checkEncodingLoss(
-    input,
-    view,
-    renderFrame,
-    picture.composition.durationInFrames / view.fps,
-  )
+  const projectSeconds = picture.composition.durationInFrames / view.fps
+  const lost = await compareWithFile(input, view, renderFrame, projectSeconds)
+  const isMeant = meantFlashes(view)
   return verifyVideo(
     view,
     {
@@ -62,10 +59,16 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
         const { source, assets } = await sceneResources(scene)
         return { source, files: assets.map(({ name }) => name), mediaIds }
       },
-      ...(mixFindings && { mixFindings: mixFindings.map((finding) => inCategory(finding, 'audio')) }),
-      reviewMix: () => reviewMix(picture.composition, view, deliveryLoudness(loudness, brief.kind)),
+      reviewMix: () =>
+        input.mixFindings
+          ? reviewFilmSound(picture.composition, view, input)
+          : reviewMix(picture.composition, view, deliveryLoudness(loudness, brief.kind)),
+      ...(input.fileVideo &&
+        !input.fileFrames?.length && { uncompared: 'the file has no steady frame rate' }),
       fileFindings: [
-        ...fileFindings.map((finding) => inCategory(finding, 'technical')),
+        ...fileFindings
+          .map((finding) => inCategory(finding, 'technical'))
+          .filter((finding) => !isMeant(finding)),
         ...lost,
         ...findMissingMattes(input, picture.loaded),
       ],
@@ -110,15 +113,18 @@ function knowledgeOf(media: readonly MediaEntry[] = []): MediaKnowledge {
 }
 
 /** How near the pictures of a delivered file come to those of the project. */
-async function checkEncodingLoss(
+async function compareWithFile(
   { fileFrames = [], fileVideo, fileBitrate }: Partial<FileEvidence>,
   view: ReviewTimeline,
   renderFrame: RenderFrame,
   projectSeconds: number,
 ): Promise<ReviewFinding[]> {
-  if (!fileVideo || fileFrames.length === 0) return []
-  // Nobody knows where in the project a part of it lies.
-  if (Math.abs(fileVideo.seconds - projectSeconds) * fileVideo.fps > LENGTH_TOLERANCE_FRAMES) return []
+  if (!fileVideo) return []
+  const { seconds, fps } = fileVideo
+  if (Math.abs(seconds - projectSeconds) * fps > LENGTH_TOLERANCE_FRAMES) {
+    const message = `the file runs ${seconds.toFixed(2)} s, the project ${projectSeconds.toFixed(2)} s, so their pictures were not compared: export the whole project again, or verify the project that this file was made of`
+    return [{ category: 'technical', code: 'file_length', severity: 'fail', message }]
+  }
   const compared = []
   for (const { frame, dataUrl } of fileFrames) {
     const shown = Math.round((frame / fileVideo.fps) * view.fps)

@@ -24,6 +24,8 @@ const SPAN_PAD_SECONDS = 0.25
 const READ_SECONDS = 60
 /** Shorter gaps between words tell little of the room. */
 const ROOM_GAP_MIN_SECONDS = 0.15
+/** Words are heard for so long beyond the times that recognisers give them. */
+const GAP_EDGE_SECONDS = 0.15
 /** Below the voice by more than this is quiet in any room. */
 const QUIET_MARGIN_DB = 20
 const ROOM_MARGIN_DB = 6
@@ -119,14 +121,18 @@ export function findQuietPauses(
     ...inside,
     ...(to === undefined ? [] : [{ start: spokenUntil, end: to, where: 'after' as const }]),
   ]
+  const levelIn = ({ start, end }: SourceRange) => {
+    const edge = Math.min(GAP_EDGE_SECONDS, (end - start) / 4)
+    return levelOf(start + edge, end - edge)
+  }
   const room = inside
     .filter(({ start, end }) => end - start > ROOM_GAP_MIN_SECONDS)
-    .flatMap(({ start, end }) => levelOf(start, end) ?? [])
+    .flatMap((gap) => levelIn(gap) ?? [])
     .sort((a, b) => a - b)
   const roomLevel = room[Math.floor(room.length / 4)] ?? LEVEL_FLOOR_DB
-  return gaps.filter(({ start, end }) => {
-    if (end - start <= minPauseSeconds) return false
-    const level = levelOf(start, end)
+  return gaps.filter((gap) => {
+    if (gap.end - gap.start <= minPauseSeconds) return false
+    const level = levelIn(gap)
     if (level === null) return false
     const below = speechLevelDb - level
     return below > QUIET_MARGIN_DB || (level <= roomLevel + ROOM_MARGIN_DB && below > NEAR_SPEECH_MARGIN_DB)

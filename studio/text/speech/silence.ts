@@ -48,8 +48,6 @@ export const DEFAULT_SILENCE_REMOVAL_SETTINGS: SilenceSettings = {
 const MOST_RUNNERS = 2
 /** A pause is a little longer than asked for, or a limit taken from a check would leave what the check finds. */
 const ROUNDING_SECONDS = 1e-6
-/** Words ring out and breathe in at the edges of a pause. */
-const GAP_EDGE_SECONDS = 0.05
 
 const log = createLogger('SilenceDetection')
 
@@ -127,10 +125,7 @@ async function quietSound(
   }))
   const allSpoken = spoken.flatMap((entry) => entry.words)
   const speechLevel = speechLevelOf(level, allSpoken) ?? 0
-  const gapLevel = (start: number, end: number) => {
-    const edge = Math.min(GAP_EDGE_SECONDS, (end - start) / 4)
-    return levelBetween(level, start + edge, end - edge)
-  }
+  const gapLevel = (start: number, end: number) => levelBetween(level, start, end)
   const pauses = spoken.flatMap((entry) => wordGaps(entry.span, entry.words, settings, gapLevel, speechLevel))
   const wordless = spoken.filter((entry) => entry.words.length === 0).map((entry) => entry.span)
   const silences = wordless.length > 0 ? await detectInWorker(level, wordless, settings, signal) : []

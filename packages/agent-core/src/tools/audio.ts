@@ -125,13 +125,13 @@ export const measureMix = {
     it. The sound goes through the project's loudness master, or through target; range {fromFrame, toFrame}
     measures only those frames, the last one excluded. The report has the integrated loudness, loudness
     range and true peak against the target (social -14 LUFS, web -16 LUFS, true peak -1 dBTP), the master's
-    gain and the short-term loudness every 0.5 s. It finds drop-outs more than 9 dB under the median while
-    music plays, clicks (sample discontinuities) and silent edges. It holds each hit's onset (impacts, pops,
-    clicks) against the frame that its picture lands on, in milliseconds early or late; a whoosh peaks
-    mid-move and is not held to a landing. It holds each effect's level against the mix table. data.findings
-    lists what fails or warns, with codes such as loudness_off_target, true_peak_over, dropout,
-    discontinuity, sfx_off_landing and sfx_too_loud; an empty list is a mix that passes. Run it after you
-    place sound and before your final message.`),
+    gain and the short-term loudness every 0.5 s. It finds gaps in the music, which it measures alone, clicks
+    (sample discontinuities) and silent edges. It holds each hit's onset (impacts, pops, clicks) against the
+    frame that its picture lands on, in milliseconds early or late; a whoosh peaks mid-move and is not held to
+    a landing. It holds each effect's level against the mix table. data.findings lists what fails or warns,
+    with codes such as loudness_off_target, true_peak_over, dropout, discontinuity, sfx_off_landing and
+    sfx_too_loud; an empty list is a mix that passes. Run it after you place sound and before your final
+    message.`),
   schema: z.strictObject({
     expectedRevision: optionalRevision,
     range: frameRangeSchema.optional(),

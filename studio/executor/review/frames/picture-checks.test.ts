@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest'
+import type { Picture, RenderFrames } from '../../perception/backdrops'
 import type { ReviewFinding } from '../../records'
 import { makeComposition, makeLayer, makeView } from '../../review-fixture'
 import type { FrameMeasure } from './frame-measures'
 import { backdropComposition, edgeFrames, handoffFindings } from './handoffs'
+import type { WatchFilm } from './long-film'
 import {
   emptyRunFindings,
   flashFindings,
@@ -10,6 +12,7 @@ import {
   type StillContext,
   stillRunFindings,
 } from './picture-checks'
+import { reviewRenderedFrames } from './rendered-review'
 
 const FPS = 30
 
@@ -62,6 +65,81 @@ it('counts flashes and dips, too many a second most of all', () => {
       FPS,
     ),
   ).toEqual([])
+})
+
+it('tells strobing whose flashes are longer than a frame or two', () => {
+  const strobe = (frames: number) =>
+    film(90, (frame) => ({ luma: Math.floor(frame / frames) % 2 ? 230 : 10 }))
+  const isTold = (frames: number) =>
+    flashFindings(strobe(frames), FPS).some(({ code }) => code === 'flashing')
+  expect([1, 3, 4, 5, 15].map(isTold)).toEqual([true, true, true, false, false])
+})
+
+describe('a film', () => {
+  /** Somebody talks; seconds 4 to 10 are frozen, 12 to 12.5 black, and two frames at 15 s white. */
+  const FROZEN = [120, 301] as const
+  const lookAt = (frame: number) => {
+    if (frame === 450 || frame === 451) return { level: 255, shift: 0, contrast: 0 }
+    if (frame >= 360 && frame < 375) return { level: 0, shift: 0, contrast: 0 }
+    const isFrozen = frame >= FROZEN[0] && frame < FROZEN[1]
+    return { level: 60, shift: isFrozen ? FROZEN[0] : frame, contrast: 60 }
+  }
+  const pointsAt = (frame: number) => {
+    const { level, shift, contrast } = lookAt(frame)
+    return Array.from({ length: 64 }, (_, at) => level + ((at + shift) % 2) * contrast)
+  }
+  const renderFrames: RenderFrames = async (frames, _, view, visit) => {
+    for (const frame of frames) {
+      const points = view.items.length > 0 ? pointsAt(frame) : Array.from({ length: 64 }, () => 0)
+      const data = Uint8ClampedArray.from(points.flatMap((level) => [level, level, level, 255]))
+      visit(frame, { data, width: 8, height: 8 } as Picture)
+    }
+  }
+  const watch: WatchFilm = async (_, { start, end }) => {
+    const frames = Array.from(
+      { length: Math.round((end - start) * FPS) },
+      (_, at) => Math.round(start * FPS) + at,
+    )
+    const points = frames.map(pointsAt)
+    return {
+      times: Float64Array.from(frames, (frame) => frame / FPS),
+      luma: Float32Array.from(points, (levels) => levels.reduce((sum, level) => sum + level, 0) / 64),
+      range: Float32Array.from(points, (levels) => Math.max(...levels) - Math.min(...levels)),
+      change: Float32Array.from(points, (levels, at) =>
+        Math.abs(levels[0]! - (points[at - 1] ?? levels)[0]!),
+      ),
+    }
+  }
+
+  it.each([20, 60, 7200])('of %d s is judged by every frame', async (seconds) => {
+    const durationInFrames = seconds * FPS
+    const source = { mediaId: 'film', sourceStart: 0, sourceEnd: durationInFrames, sourceFps: FPS }
+    const transform = { x: 0, y: 0, width: 320, height: 180, rotation: 0, opacity: 1 }
+    const talk = makeLayer('talk', 'video', { durationInFrames, transform, ...source })
+    let drawn = 0
+    const counted: RenderFrames = (frames, ...rest) => {
+      drawn += frames.length
+      return renderFrames(frames, ...rest)
+    }
+    const { findings, unseen } = await reviewRenderedFrames(makeView([talk]), 'other', counted, watch)
+    expect(told(findings).sort()).toEqual([
+      'fail empty_frames 360–374',
+      'fail flash 450–450',
+      'warn dead_air 121–300',
+      'warn empty_frames 450–451',
+    ])
+    expect(unseen).toEqual([])
+    expect(drawn).toBeLessThan(1000)
+  })
+
+  it('names what nobody looked at', async () => {
+    const graphic = makeLayer('graphic', 'lottie', {
+      durationInFrames: 60_000,
+      transform: { x: 0, y: 0, width: 320, height: 180, rotation: 0, opacity: 1 },
+    })
+    const { unseen } = await reviewRenderedFrames(makeView([graphic]), 'other', renderFrames, watch)
+    expect(unseen).toEqual([[expect.closeTo(9000, -2), 60_000]])
+  })
 })
 
 it('finds crossfades that turn muddy, not cuts or fades from a plain picture', () => {

@@ -1,7 +1,7 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { lastOf } from '@/base/known-entries'
-import { secondsToFrames } from '@/base/seconds-to-frames'
+import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import type { FrameSpan } from '../../perception/layer-motion'
 import type { ReviewFinding } from '../../records'
 import { isShortForm, stillLimits } from '../motion/timing-problems'
@@ -20,10 +20,12 @@ export interface StillContext {
 const STILL_CHANGE = 0.05
 const EMPTY_FRAMES_FAIL = 3
 /** Of the full range of grey. */
-const FLASH_CHANGE = 0.2
-/** A flash is over after so many frames. */
-const FLASH_FRAMES_MAX = 2
+export const FLASH_CHANGE = 0.2
+/** A flash of a frame or two of footage is over by then. */
+const FLASH_SECONDS = 0.1
 const FLASHES_A_SECOND_MAX = 3
+/** Light that changes more slowly doesn't flash more often than that. */
+export const LONGEST_PULSE_SECONDS = 1 / (2 * FLASHES_A_SECOND_MAX)
 const CROSSFADE_SECONDS = 1.2
 const CROSSFADE_LUMA_DELTA = 60
 /** A picture with less spread shows one plain colour, more or less. */
@@ -94,8 +96,10 @@ function emptyRunFinding(first: number, last: number, look: string, lastFrame: n
 export function flashFindings(measures: readonly FrameMeasure[], fps: number): ReviewFinding[] {
   const about = { category: 'colour', severity: 'fail' } as const
   const percent = Math.round(100 * FLASH_CHANGE)
+  const flashFrames = lengthInFrames(FLASH_SECONDS, fps)
+  const pulseFrames = Math.ceil(LONGEST_PULSE_SECONDS * fps) - 1
   const findings = measures.flatMap(({ frame }, index) => {
-    const way = flashAt(measures, index)
+    const way = flashAt(measures, index, flashFrames)
     if (way === 0) return []
     const message =
       way < 0
@@ -103,7 +107,9 @@ export function flashFindings(measures: readonly FrameMeasure[], fps: number): R
         : `a full-frame flash (the whole picture brightens by ${percent} % or more and falls back): use a cut, a push or a crossfade between beats`
     return [{ ...about, code: 'flash', message, frame }]
   })
-  const frames = findings.map(({ frame }) => frame)
+  const frames = measures
+    .filter((_, index) => flashAt(measures, index, pulseFrames))
+    .map(({ frame }) => frame)
   for (const frame of frames) {
     const count = frames.filter((other) => other >= frame && other < frame + fps).length
     if (count <= FLASHES_A_SECOND_MAX) continue
@@ -134,19 +140,16 @@ export function greyCrossfadeFindings(measures: readonly FrameMeasure[], fps: nu
   return findings
 }
 
-/** 1 for a flash that begins with this frame, −1 for a dip. */
-function flashAt(measures: readonly FrameMeasure[], index: number): -1 | 0 | 1 {
+/** 1 for a flash that begins with this frame and lasts so many at most, −1 for a dip. */
+function flashAt(measures: readonly FrameMeasure[], index: number, maxFrames: number): -1 | 0 | 1 {
   const [before, at] = [measures[index - 1], measures[index]!]
-  if (!before || at.frame - before.frame > FLASH_FRAMES_MAX) return 0
+  if (!before || at.frame - before.frame > 1) return 0
   const step = at.luma - before.luma
   if (Math.abs(step) < FLASH_CHANGE * 255) return 0
   const way = step > 0 ? 1 : -1
   const isOver = measures
-    .slice(index + 1, index + 1 + FLASH_FRAMES_MAX)
-    .some(
-      ({ frame, luma }) =>
-        frame - at.frame <= FLASH_FRAMES_MAX && (at.luma - luma) * way >= FLASH_CHANGE * 255,
-    )
+    .slice(index + 1, index + 1 + maxFrames)
+    .some(({ frame, luma }) => frame - at.frame <= maxFrames && (at.luma - luma) * way >= FLASH_CHANGE * 255)
   return isOver ? way : 0
 }
 

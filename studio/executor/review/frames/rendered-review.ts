@@ -1,15 +1,18 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
 import type { RenderFrames } from '../../perception/backdrops'
+import type { FrameSpan } from '../../perception/layer-motion'
 import type { ReviewFinding, ReviewTimeline } from '../../records'
 import { pictureEnd } from '../frame-sampling'
 import { timelineActivity } from '../motion/activity'
 import { flickerPresetRanges } from '../motion/flicker-ranges'
 import { type FrameMeasure, measurePictures } from './frame-measures'
 import { backdropComposition, edgeFrames, emptyPosterFindings, handoffFindings } from './handoffs'
+import { planLongFilm, type WatchFilm } from './long-film'
 import { emptyRunFindings, flashFindings, greyCrossfadeFindings, stillRunFindings } from './picture-checks'
 
-/** A longer video is looked at in steps, and in full around its layers' edges. */
-const SAMPLED_FRAMES_MAX = 300
+/** A longer film is drawn in steps, and in full only where something may be wrong. */
+const WHOLE_FRAMES_MAX = 900
+const STEPS = 120
 const EDGE_REACH = 3
 const EDGE_FRAMES_MAX = 150
 
@@ -18,23 +21,22 @@ export async function reviewRenderedFrames(
   view: ReviewTimeline,
   kind: VideoKind | undefined,
   renderFrames: RenderFrames,
-): Promise<ReviewFinding[]> {
+  watch: WatchFilm,
+): Promise<{ findings: ReviewFinding[]; unseen: FrameSpan[] }> {
   const { fps } = view
   const end = pictureEnd(view)
-  if (end === 0) return []
+  if (end === 0) return { findings: [], unseen: [] }
   const edges = edgeFrames(view, end, EDGE_REACH, EDGE_FRAMES_MAX)
-  const step = Math.max(1, Math.ceil(end / SAMPLED_FRAMES_MAX))
+  const plan = end > WHOLE_FRAMES_MAX ? await planLongFilm(view, end, kind, watch) : undefined
+  const step = plan ? Math.ceil(end / STEPS) : 1
   const steps = Array.from({ length: Math.ceil(end / step) }, (_, index) => index * step)
-  const frames = [...new Set([...steps, ...edges, end - 1])].sort((a, b) => a - b)
+  const frames = [...new Set([...steps, ...(plan?.frames ?? []), ...edges, end - 1])].sort((a, b) => a - b)
   const measures = await measurePictures(frames, view, renderFrames)
-  const still = { fps, lastFrame: end - 1, activity: timelineActivity(view), ...(kind && { kind }) }
+  const activity = [...timelineActivity(view), ...(plan?.moving ?? [])]
+  const still = { fps, lastFrame: end - 1, activity, ...(kind && { kind }) }
   const empty = emptyRunFindings(measures, end - 1)
-  const flickers = flickerPresetRanges(view.items, view.keyframes)
-  const isMeant = ({ code, frame }: ReviewFinding) =>
-    code === 'flash' &&
-    frame !== undefined &&
-    flickers.some(({ fromFrame, toFrame }) => frame >= fromFrame && frame <= toFrame)
-  return [
+  const isMeant = meantFlashes(view)
+  const findings = [
     ...stillRunFindings(measures, still),
     ...empty,
     // Too many a second are too many, meant or not.
@@ -42,6 +44,19 @@ export async function reviewRenderedFrames(
     ...greyCrossfadeFindings(measures, fps),
     ...(await handoffReview(view, kind, measures, edges, empty, renderFrames)),
   ]
+  return { findings, unseen: plan?.unseen ?? [] }
+}
+
+/** Whether a finding is a flash that a preset makes on purpose. */
+export function meantFlashes({
+  items,
+  keyframes,
+}: Pick<ReviewTimeline, 'items' | 'keyframes'>): (finding: ReviewFinding) => boolean {
+  const flickers = flickerPresetRanges(items, keyframes)
+  return ({ code, frame }) =>
+    code === 'flash' &&
+    frame !== undefined &&
+    flickers.some(({ fromFrame, toFrame }) => frame >= fromFrame && frame <= toFrame)
 }
 
 /** Only where no finding tells already that the frame is empty. */

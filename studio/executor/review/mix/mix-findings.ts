@@ -28,7 +28,8 @@ export const silentMix: ReviewFinding = finding('no_audio', 'warn', 'Nothing on 
 export function mixFindings(report: MixReport): ReviewFinding[] {
   return [
     ...mixLoudnessFindings(report),
-    ...faultFindings(report),
+    ...dropoutFindings(report),
+    ...clickFindings(report),
     ...report.sfx.flatMap((effect) => effectFindings(effect, report.fps)),
   ]
 }
@@ -87,31 +88,38 @@ export function mixSummary(report: MixReport, findings: readonly ReviewFinding[]
   return `Mix ${tell(integratedLufs)} LUFS, LRA ${tell(loudnessRangeLu)} LU, true peak ${tell(truePeakDbtp)} dBTP, ${aim}; ${faults}; ${checks}${warnings}.`
 }
 
-function faultFindings({
+export function dropoutFindings({
   dropouts,
-  discontinuityCount,
-  discontinuities,
   rangeStartSeconds,
   fps,
-}: MixReport): ReviewFinding[] {
+}: Pick<MixReport, 'dropouts' | 'rangeStartSeconds' | 'fps'>): ReviewFinding[] {
   const frameOf = (seconds: number) => secondsToFrames(rangeStartSeconds + seconds, fps)
-  const findings = dropouts.map(({ startSeconds, endSeconds, depthLu }): ReviewFinding => {
+  return dropouts.map(({ startSeconds, endSeconds, depthLu }): ReviewFinding => {
     const [from, to] = [startSeconds, endSeconds].map((seconds) => (rangeStartSeconds + seconds).toFixed(2))
-    const message = `The music drops ${tell(depthLu)} LU under its level at ${from}–${to} s: close the gap between its clips, or ease the ducking there.`
+    const message = `The music drops ${tell(depthLu)} LU under its level at ${from}–${to} s: close the gap between its clips, or raise its level there.`
     return {
       ...finding('dropout', 'fail', message),
       frame: frameOf(startSeconds),
       toFrame: frameOf(endSeconds),
     }
   })
+}
+
+function clickFindings({
+  discontinuityCount,
+  discontinuities,
+  rangeStartSeconds,
+  fps,
+}: MixReport): ReviewFinding[] {
   const [first] = discontinuities
-  if (!first) return findings
+  if (!first) return []
   const times = discontinuities
     .slice(0, 5)
     .map(({ seconds }) => `${(rangeStartSeconds + seconds).toFixed(2)} s`)
   const more = discontinuityCount > times.length ? ', …' : ''
   const message = `The mix has ${counted(discontinuityCount, 'click')} (at ${times.join(', ')}${more}): give the clip edges there a 0.02 s audio fade, or cut in a pause.`
-  return [...findings, { ...finding('discontinuity', 'fail', message), frame: frameOf(first.seconds) }]
+  const frame = secondsToFrames(rangeStartSeconds + first.seconds, fps)
+  return [{ ...finding('discontinuity', 'fail', message), frame }]
 }
 
 function effectFindings(effect: EffectRecord, fps: number): ReviewFinding[] {

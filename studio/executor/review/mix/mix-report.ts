@@ -3,6 +3,7 @@ import type { SoundClick } from '@/audio/analysis/sound-faults'
 import { runMusicWorkerRequest } from '@/audio/music/music'
 import type { SoundSpan } from '@/audio/records'
 import type { LoudnessTarget } from '@/media/records'
+import type { MusicCourse } from './music-gaps'
 import type { EffectRecord } from './placed-effects'
 
 export type NamedTarget = LoudnessTarget & { name: string }
@@ -15,7 +16,7 @@ export interface RenderedMix {
 }
 
 /** The sound of a timeline in numbers; levels in LUFS and dB. */
-export interface MixReport extends Omit<MixMeasures, 'clicks'> {
+export interface MixReport extends Omit<MixMeasures, 'clicks'>, Omit<MusicCourse, 'musicSpans'> {
   version: 1
   fps: number
   rangeStartSeconds: number
@@ -37,7 +38,7 @@ export interface MixMeasure {
   fps: number
   rangeStartSeconds: number
   target: NamedTarget | null
-  musicSpans: readonly SoundSpan[]
+  music: MusicCourse
   sfx: EffectRecord[]
   /** The attacks of effects. */
   attacks: readonly SoundSpan[]
@@ -50,10 +51,11 @@ const CLICKS_LISTED_MAX = 20
 const SOURCE_CLICK_TOLERANCE_SECONDS = 0.01
 
 export async function mixReport(measure: MixMeasure): Promise<MixReport> {
-  const { mix, fps, rangeStartSeconds, target, sfx, musicSpans, attacks, signal } = measure
+  const { mix, fps, rangeStartSeconds, target, sfx, attacks, signal } = measure
+  const { musicSpans, ...music } = measure.music
   const { samples: channels, sampleRate, master } = mix
   const { clicks, ...heard } = await runMusicWorkerRequest(
-    { type: 'judge', channels, sampleRate, musicSpans, attacks },
+    { type: 'judge', channels, sampleRate, attacks },
     signal,
   )
   const known = clicks.length > 0 ? await measure.sourceClicks(clicks) : []
@@ -69,6 +71,7 @@ export async function mixReport(measure: MixMeasure): Promise<MixReport> {
     premasterLufs: target ? (master?.inputLufs ?? null) : heard.integratedLufs,
     masterGainDb: master?.gainDb ?? 0,
     ...heard,
+    ...music,
     discontinuityCount: own.length,
     discontinuities: own.slice(0, CLICKS_LISTED_MAX),
     ...(recorded.length > 0 && {

@@ -7,6 +7,7 @@ import type { TimelineItem } from '@/document/records'
 import { makeLayer, makeView } from '../../review-fixture'
 import { reviewMix } from '../mix'
 import { mixLoudnessFindings, mixSummary } from './mix-findings'
+import type { MixedSounds } from './placed-effects'
 
 const RATE = 48_000
 const SOCIAL = { name: 'social', integratedLufs: -14, truePeakDbtp: -1 }
@@ -16,6 +17,17 @@ function tone(seconds: number, from: number, to: number, level = 0.3): Float32Ar
   return Float32Array.from({ length: seconds * RATE }, (_, at) =>
     at >= from * RATE && at < to * RATE ? level * Math.sin((at / RATE) * 2 * Math.PI * 440) : 0,
   )
+}
+
+const SOUNDS: Omit<MixedSounds, 'items' | 'tracks'> = {
+  fps: 30,
+  fromFrame: 0,
+  toFrame: 90,
+  roleOf: ({ soundRole }) => soundRole,
+  landings: { all: [], alignedFrame: () => undefined },
+  measureHit: async () => null,
+  played: async () => null,
+  meterMusic: async () => new LoudnessMeter(RATE, 1),
 }
 
 function sound(id: string, fields: ItemPatch): TimelineItem {
@@ -82,6 +94,37 @@ it('hears music drop out', () => {
   expect(dropOuts).toHaveLength(1)
   expect(dropOuts[0]!.startSeconds).toBeCloseTo(2.9, 0)
   expect(findDropOuts(meter, [[0, 2.5]]).dropOuts).toEqual([])
+  expect(findDropOuts(meter, [[0, 3.8]]).dropOuts).toEqual([])
+})
+
+it('follows the music alone, over a short gap between two pieces as well', async () => {
+  const voice = sound('voice', { durationInFrames: 150, soundRole: 'voice' })
+  const review = async (from: number, fields: ItemPatch = {}) => {
+    const bed = sound('bed', { durationInFrames: 150, soundRole: 'bed', ...fields })
+    const more = sound('more', { from, durationInFrames: 150, soundRole: 'bed' })
+    const items = [voice, bed, more]
+    const { findings } = await reviewMix({
+      ...SOUNDS,
+      items,
+      tracks: makeView(items).tracks,
+      toFrame: from + 150,
+      target: null,
+      mix: { samples: [tone(from / 30 + 5, 0, 2)], sampleRate: RATE },
+      async meterMusic(music) {
+        expect(music).toEqual([bed, more])
+        const meter = new LoudnessMeter(RATE, 1)
+        const seconds = from / 30
+        const samples = tone(seconds + 5, 0, seconds + 5, 0.03)
+        meter.push([samples.fill(0, 5 * RATE, seconds * RATE)])
+        return meter
+      },
+    })
+    return findings.filter(({ code }) => code === 'dropout').map(({ frame }) => frame)
+  }
+  expect(await review(150)).toEqual([])
+  expect(await review(210)).toEqual([150])
+  expect(await review(210, { audioFadeOut: 1 })).toEqual([])
+  expect(await review(300)).toEqual([])
 })
 
 describe('effects', () => {
@@ -90,21 +133,17 @@ describe('effects', () => {
     const hit = sound('hit', { from, durationInFrames: 30, soundRole: 'impact', ...fields })
     const { tracks } = makeView([hit])
     return reviewMix({
+      ...SOUNDS,
       items: [hit],
       tracks,
-      fps: 30,
-      fromFrame: 0,
-      toFrame: 90,
       target: SOCIAL,
       mix: {
         samples: [tone(3, 1.5, 2), tone(3, 1.5, 2)],
         sampleRate: RATE,
         master: { inputLufs: -20, gainDb: 6 },
       },
-      roleOf: ({ soundRole }) => soundRole,
       landings: { all: [{ itemId: 'title', frame: landing }], alignedFrame: () => landing },
       measureHit: async (_, stretch) => hitOf(tone(1, 0.5, 1), stretch),
-      played: async () => null,
     })
   }
 
@@ -147,16 +186,11 @@ it('leaves clicks to the recording that holds them', async () => {
   mixed[2 * RATE]! += 0.6
   const talk = sound('talk', { durationInFrames: 90, soundRole: 'voice' })
   const { report, findings } = await reviewMix({
+    ...SOUNDS,
     items: [talk],
     tracks: makeView([talk]).tracks,
-    fps: 30,
-    fromFrame: 0,
-    toFrame: 90,
     target: null,
     mix: { samples: [mixed], sampleRate: RATE },
-    roleOf: ({ soundRole }) => soundRole,
-    landings: { all: [], alignedFrame: () => undefined },
-    measureHit: async () => null,
     played: async (_, start, length) => ({
       rate: RATE,
       samples: recording.subarray(Math.round(start * RATE), Math.round((start + length) * RATE)),

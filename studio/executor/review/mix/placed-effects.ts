@@ -1,5 +1,6 @@
 import type { SoundRole } from '@quobrix/agent-core/records'
 import type { SoundMeasure, SourceStretch } from '@/audio/analysis/sound-hits'
+import type { LoudnessMeter } from '@/audio/loudness/loudness-meter'
 import { soundingTracks } from '@/audio/mixdown/sound-plan'
 import type { SoundSpan } from '@/audio/records'
 import { toThousandths } from '@/base/rounding'
@@ -45,6 +46,8 @@ export interface MixedSounds {
     startSeconds: number,
     durationSeconds: number,
   ): Promise<{ rate: number; samples: Float32Array } | null>
+  /** The loudness of these clips alone. */
+  meterMusic(items: readonly TimelineItem[]): Promise<LoudnessMeter>
   signal?: AbortSignal
 }
 
@@ -107,22 +110,6 @@ export function attackSpans(effects: readonly EffectRecord[], { fromFrame, fps }
     const at = hitSeconds - fromFrame / fps
     return [at - before, at + after]
   })
-}
-
-/** The stretches in which music plays at its own level; seconds of the mix. */
-export function musicSpans(
-  { roleOf, fps, fromFrame, toFrame }: MixedSounds,
-  items: readonly TimelineItem[],
-): SoundSpan[] {
-  const length = (toFrame - fromFrame) / fps
-  return items
-    .filter((item) => ['music', 'bed'].includes(roleOf(item) ?? ''))
-    .map(({ from, durationInFrames, audioFadeIn = 0, audioFadeOut = 0 }): SoundSpan => {
-      const start = (from - fromFrame) / fps
-      const end = start + durationInFrames / fps
-      return [Math.max(0, start + audioFadeIn + 0.5), Math.min(length, end - audioFadeOut - 0.5)]
-    })
-    .filter(([start, end]) => end - start >= 1)
 }
 
 function landingOfHit(

@@ -15,7 +15,11 @@ import {
 import { visibleSpans } from './opacity'
 import type { MotionTimeline } from './records'
 
-type SpansOf = (item: TimelineItem, keyframes: ItemKeyframes | undefined, view: ReviewTimeline) => FrameSpan[]
+export type SpansOf = (
+  item: TimelineItem,
+  keyframes: ItemKeyframes | undefined,
+  view: ReviewTimeline,
+) => FrameSpan[]
 
 /** How long a sound's start or a jump counts as something that happens. */
 const EVENT_FRAMES = 6
@@ -38,7 +42,7 @@ export function timelineActivity(view: ReviewTimeline): FrameSpan[] {
   return collectSpans(view, eventWindows, { guides: false })
 }
 
-function collectSpans(
+export function collectSpans(
   view: ReviewTimeline,
   spansOf: SpansOf,
   { guides }: { guides: boolean },
@@ -92,8 +96,12 @@ function transitionSpans({ view, itemById }: MotionTimeline): FrameSpan[] {
 const motionWindows: SpansOf = (item, keyframes, view) => {
   const whole: FrameSpan = [item.from, itemEnd(item)]
   if (item.type === 'audio') return soundStart(item)
-  const loops = item.type === 'text' && item.textMotion?.loop !== undefined
-  if (loops || movesByItself(item, keyframes)) return [whole]
+  return movesByItself(item, keyframes) ? [whole] : keyedWindows(item, keyframes, view)
+}
+
+/** The moves of a layer that doesn't play by itself. */
+export const keyedWindows: SpansOf = (item, keyframes, view) => {
+  if (item.type === 'text' && item.textMotion?.loop !== undefined) return [[item.from, itemEnd(item)]]
   const size = layerSizeOf(item, view)
   const keyed = motionTracksOf(keyframes).flatMap((track) =>
     keyPairsOf(track).flatMap(([from, to]) => {

@@ -105,12 +105,13 @@ export function isStillBackground(item: TimelineItem, { view, keyframesOf }: Mot
 
 /** What plays, or is driven without keys. */
 export function movesByItself(item: TimelineItem, keyframes: ItemKeyframes | undefined): boolean {
+  return ['video', 'lottie', 'graphic', 'model'].includes(item.type) || isDriven(item, keyframes)
+}
+
+export function isDriven(item: TimelineItem, keyframes: ItemKeyframes | undefined): boolean {
   const { motionModifiers = [], motionLayers = [] } = item
   const { behaviours = [], expressions = [] } = keyframes ?? {}
-  return (
-    ['video', 'lottie', 'graphic', 'model'].includes(item.type) ||
-    [...motionModifiers, ...motionLayers, ...behaviours, ...expressions].some(({ enabled }) => enabled)
-  )
+  return [...motionModifiers, ...motionLayers, ...behaviours, ...expressions].some(({ enabled }) => enabled)
 }
 
 /** Shots and photos: a film cuts from one to the next. */

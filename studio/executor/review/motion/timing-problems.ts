@@ -62,12 +62,17 @@ function findStillStretches(
 }
 
 function findEmptyStretches({ view, endFrame }: MotionTimeline): MotionFinding[] {
-  return gapsBetween(contentSpans(view), endFrame)
+  return emptySpans(view, endFrame)
     .filter(([start, end]) => end - start >= BACKGROUND_FRAMES_MIN)
     .map(([frame, end]) => {
       const message = `${counted(end - frame, 'frame')} from ${tellTime(frame, view.fps)} show only the background. Start the next element during the transition, or open on it, so no frame is empty.`
       return { code: 'background_only', message, frame }
     })
+}
+
+/** The frames that show nothing but the background. */
+export function emptySpans(view: ReviewTimeline, endFrame: number): FrameSpan[] {
+  return gapsBetween(contentSpans(view), endFrame)
 }
 
 /** The whole frames that show any layer beyond the background; they may overlap. */
@@ -112,7 +117,7 @@ function flashOf(item: TimelineItem, { view, endFrame, keyframesOf }: MotionTime
   return [{ code: 'flash', message, itemId: item.id, frame: from }]
 }
 
-function gapsBetween(spans: readonly FrameSpan[], end: number): FrameSpan[] {
+export function gapsBetween(spans: readonly FrameSpan[], end: number): FrameSpan[] {
   const gaps: FrameSpan[] = []
   let still = 0
   for (const [from, to] of [...mergeSpans(spans), [end, end] as FrameSpan]) {
