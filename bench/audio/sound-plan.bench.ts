@@ -1,4 +1,5 @@
 import { bench } from 'vitest'
+import { soundLines } from '@/audio/mixdown/sound-lines'
 import { planSound } from '@/audio/mixdown/sound-plan'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { makeDocumentary } from '../editor/documentary'
@@ -17,5 +18,6 @@ const composition = {
 
 bench('plan the sound of two hours', () => {
   // Each edit makes another list.
-  planSound({ ...composition, tracks: rebuildTracksFromItems([...items], tracks) })
+  const { segments } = planSound({ ...composition, tracks: rebuildTracksFromItems([...items], tracks) })
+  soundLines(segments, composition.fps)
 })

@@ -1,3 +1,4 @@
+import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import type { TimelineItem } from '@/document/records'
 import type { TranscriptEnvelope, TranscriptWord } from '@/storage/records'
 import { FPS, makeTrack } from './documentary'
@@ -34,6 +35,35 @@ export function makeTalk(fileSize: number): StoredProject {
   const film = { id: MEDIUM, fileName: 'talk.mp4', fileSize, width: 64, height: 36, fps: TALK.fps }
   const medium = describeFilm({ ...film, duration: TALK.seconds }, now)
   return { project: { timeline: { tracks, items } }, media: [medium], transcripts: [makeTranscript(now)] }
+}
+
+const INTERVIEW = { pieces: 501, pauseFrames: 20 }
+
+/** The same talk with a pause taken out at each of 500 cuts, and three effects on its sound. */
+export function makeInterview(fileSize: number): StoredProject {
+  const talk = makeTalk(fileSize)
+  const { tracks, items } = talk.project.timeline!
+  const frames = Math.floor((TALK.seconds * FPS) / INTERVIEW.pieces)
+  const audioEffects = (['noise-reduction', 'compressor', 'reverb'] as const).map((type) => {
+    return { id: type, type, params: clampAudioEffectParams(type, {}) }
+  })
+  const pieces = Array.from({ length: INTERVIEW.pieces }, (_, at) =>
+    items.map((item) => {
+      const sourceStart = Math.round((at * frames * TALK.fps) / FPS)
+      const length = frames - INTERVIEW.pauseFrames
+      return {
+        ...item,
+        id: `${item.id}-${at}`,
+        linkedGroupId: `talk-${at}`,
+        from: at * length,
+        durationInFrames: length,
+        sourceStart,
+        sourceEnd: sourceStart + Math.round((length * TALK.fps) / FPS),
+        ...(item.type === 'audio' && { audioEffects }),
+      } as TimelineItem
+    }),
+  )
+  return { ...talk, project: { timeline: { tracks, items: pieces.flat() } } }
 }
 
 function makeTranscript(now: number): TranscriptEnvelope {

@@ -12,8 +12,8 @@ export interface DuckingSpan {
   releaseFrames: number
   /** All tracks when absent. */
   targetTrackIds?: string[]
-  /** The voiced ranges; the whole span when absent. */
-  spans?: [start: number, end: number][]
+  /** Where the clip is voiced, in order. */
+  spans: [start: number, end: number][]
 }
 
 /** Null where nothing could be measured, as in silence. */

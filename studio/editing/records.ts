@@ -62,6 +62,7 @@ export type RefusalReason =
   | 'no-gap'
   | 'no-group'
   | 'no-layers'
+  | 'no-picture'
   | 'no-room'
   | 'no-shader'
   | 'not-linked'

@@ -1,4 +1,4 @@
-import { AudioEffectChain } from './effect-chain'
+import { AudioEffectChain, EFFECT_BLOCK, type RunUp } from './effect-chain'
 import { EFFECT_MIX_PARAMETERS, EFFECTS_WORKLET, type EffectsMessage } from './effects-worklet-messages'
 import { workletScope } from './worklet-scope'
 
@@ -12,6 +12,8 @@ class AudioEffectsProcessor extends workletScope.AudioWorkletProcessor {
   }))
 
   private readonly chain: AudioEffectChain
+  /** What the chain takes in before the context's sample at which it begins. */
+  private runUp: { work: Generator<void, void>; blocks: number; startFrame: number } | null = null
   private parameters: Record<string, Float32Array> = {}
   private unheardRight = new Float32Array(0)
   private isDisposed = false
@@ -22,7 +24,8 @@ class AudioEffectsProcessor extends workletScope.AudioWorkletProcessor {
     this.port.onmessage = ({ data }: MessageEvent<EffectsMessage>) => {
       if (data.type === 'configure') this.chain.configure(data.effects)
       else if (data.type === 'dispose') this.isDisposed = true
-      else this.chain.seek(data.clipSample)
+      else if (data.startTime === undefined) this.chain.seek(data.clipSample)
+      else this.beginAt(data.startTime, data)
     }
   }
 
@@ -44,8 +47,38 @@ class AudioEffectsProcessor extends workletScope.AudioWorkletProcessor {
       right.fill(0)
     }
     this.parameters = parameters
-    this.chain.process(left, right, left.length, this.mixOf)
+    const first = this.takeIn(left.length)
+    if (first === 0) this.chain.process(left, right, left.length, this.mixOf)
+    else if (first < left.length) {
+      this.chain.process(left.subarray(first), right.subarray(first), left.length - first, this.mixOf)
+    }
     return true
+  }
+
+  private beginAt(
+    startTime: number,
+    { clipSample, runUp = {} }: { clipSample: number; runUp?: RunUp },
+  ): void {
+    const samples = (runUp.lesson?.[0].length ?? 0) + (runUp.heard?.[0].length ?? 0)
+    this.runUp = {
+      work: this.chain.listen(runUp, clipSample),
+      blocks: Math.ceil(samples / EFFECT_BLOCK) + 1,
+      startFrame: Math.round(startTime * workletScope.sampleRate),
+    }
+  }
+
+  /** Goes on with the run-up, evenly until it is due, and answers the first sample of this block that is to be processed. */
+  private takeIn(length: number): number {
+    if (!this.runUp) return 0
+    const { work, blocks, startFrame } = this.runUp
+    const ahead = startFrame - workletScope.currentFrame
+    const isDue = ahead < length
+    const steps = isDue ? Number.POSITIVE_INFINITY : Math.ceil(blocks / Math.floor(ahead / length))
+    for (let step = 0; step < steps; step++) if (work.next().done) break
+    this.runUp.blocks = Math.max(0, blocks - steps)
+    if (!isDue) return length
+    this.runUp = null
+    return Math.max(0, ahead)
   }
 
   /** A value below 0 leaves the stage at its own mix. */

@@ -6,6 +6,7 @@ const LONGEST_DELAY_SECONDS = 0.06
 /** A copy whose delay swings; the right side is a quarter turn ahead. */
 export class ChorusProcessor implements AudioEffectProcessor {
   readonly latency = 0
+  readonly memorySeconds = LONGEST_DELAY_SECONDS
   position = 0
   private readonly left: DelayLine
   private readonly right: DelayLine

@@ -1,5 +1,10 @@
 import { decibelsToGain, gainToDecibels } from '../gains'
-import { type AudioEffectProcessor, type EffectParams, smoothingCoefficient } from './processor'
+import {
+  type AudioEffectProcessor,
+  type EffectParams,
+  SMOOTHING_SPAN,
+  smoothingCoefficient,
+} from './processor'
 
 type LimiterParams = EffectParams<'ceilingDb' | 'inputGainDb' | 'releaseMs'>
 type CompressorParams = EffectParams<
@@ -12,6 +17,7 @@ const ROUNDING_MARGIN_DB = 1e-6
 /** Turns the sound down above a threshold; as a limiter at once and without limit. */
 export class CompressorProcessor implements AudioEffectProcessor {
   readonly latency = 0
+  memorySeconds = 0
   private thresholdDb = 0
   private slope = 0
   private kneeDb = 0
@@ -26,6 +32,7 @@ export class CompressorProcessor implements AudioEffectProcessor {
 
   configure(params: CompressorParams | LimiterParams): void {
     this.release = smoothingCoefficient(params.releaseMs, this.sampleRate)
+    this.memorySeconds = (SMOOTHING_SPAN * params.releaseMs) / 1000
     if ('ceilingDb' in params) {
       this.thresholdDb = params.ceilingDb - ROUNDING_MARGIN_DB
       this.slope = -1

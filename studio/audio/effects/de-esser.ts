@@ -1,6 +1,11 @@
 import { decibelsToGain, gainToDecibels } from '../gains'
 import { Biquad } from './biquad'
-import { type AudioEffectProcessor, type EffectParams, smoothingCoefficient } from './processor'
+import {
+  type AudioEffectProcessor,
+  type EffectParams,
+  SMOOTHING_SPAN,
+  smoothingCoefficient,
+} from './processor'
 
 const ATTACK_MS = 1
 const RELEASE_MS = 60
@@ -13,6 +18,7 @@ const REDUCTION_SLOPE = 0.75
 /** Turns the high sounds down while sharp s sounds are heard. */
 export class DeEsserProcessor implements AudioEffectProcessor {
   readonly latency = 0
+  readonly memorySeconds = (SMOOTHING_SPAN * RELEASE_MS) / 1000
   private readonly sideChain = new Biquad()
   private readonly firstSplit = new Biquad()
   private readonly secondSplit = new Biquad()

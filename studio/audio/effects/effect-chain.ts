@@ -9,9 +9,20 @@ export const EFFECT_BLOCK = 128
 /** The mix of a stage for one block: a number, one value a sample, or nothing for the configured one. */
 export type MixOfStage = (stageIndex: number) => number | Float32Array | undefined
 
-interface RunningStage {
-  id: string
-  type: AudioEffectStage['type']
+/** No effect is given more sound from before the place where it starts. */
+const LONGEST_MEMORY_SECONDS = 4
+
+export type StereoSound = readonly [left: Float32Array<ArrayBuffer>, right: Float32Array<ArrayBuffer>]
+
+/** What a chain hears before its first sample. */
+export interface RunUp {
+  /** Teaches it the noise, and leaves no echo. */
+  lesson?: StereoSound
+  /** What was heard right before. */
+  heard?: StereoSound
+}
+
+interface RunningStage extends Pick<AudioEffectStage, 'id' | 'type' | 'params'> {
   processor: AudioEffectProcessor
   /** Holds the dry sound back until the wet one has come; null without latency. */
   dryDelay: [left: DelayLine, right: DelayLine] | null
@@ -36,15 +47,32 @@ export class AudioEffectChain {
     return this.stages.reduce((sum, stage) => sum + stage.processor.latency, 0)
   }
 
+  get memorySeconds(): number {
+    return Math.min(
+      LONGEST_MEMORY_SECONDS,
+      Math.max(0, ...this.stages.map(({ processor }) => processor.memorySeconds)),
+    )
+  }
+
+  /** It works better once it has heard some of the sound. */
+  get learns(): boolean {
+    return this.stages.some(({ processor }) => processor.forgetSound)
+  }
+
   /** A stage that keeps its id and type goes on sounding. */
   configure(stages: readonly AudioEffectStage[]): void {
     const previous = this.stages
-    this.stages = stages.map(({ id, type, params }) => {
-      const kept = previous.find((stage) => stage.id === id && stage.type === type)
-      const stage = kept ?? createStage(id, type, this.sampleRate)
-      stage.processor.configure(params)
-      stage.mix = params.mix ?? 1
-      return stage
+    this.stages = stages.map((settings) => {
+      const kept = previous.find((stage) => stage.id === settings.id && stage.type === settings.type)
+      return configured(kept ?? createStage(settings, this.sampleRate), settings)
+    })
+  }
+
+  /** Keeps what the sound so far taught the effects, and drops the rest of it. */
+  forgetSound(): void {
+    this.stages = this.stages.map((stage) => {
+      stage.processor.forgetSound?.()
+      return stage.processor.forgetSound ? stage : configured(createStage(stage, this.sampleRate), stage)
     })
   }
 
@@ -52,6 +80,23 @@ export class AudioEffectChain {
   seek(clipSample: number): void {
     for (const { processor } of this.stages) {
       if (processor.position !== undefined) processor.position = clipSample
+    }
+  }
+
+  /** Takes in what came before the sample of the clip at which it begins, a block at a time. */
+  *listen({ lesson, heard }: RunUp, clipSample: number): Generator<void, void> {
+    if (lesson) {
+      yield* this.processInBlocks(lesson)
+      this.forgetSound()
+    }
+    this.seek(clipSample - (heard?.[0].length ?? 0))
+    if (heard) yield* this.processInBlocks(heard)
+  }
+
+  private *processInBlocks([left, right]: StereoSound): Generator<void, void> {
+    for (let start = 0; start < left.length; start += EFFECT_BLOCK) {
+      this.process(left.subarray(start, start + EFFECT_BLOCK), right.subarray(start, start + EFFECT_BLOCK))
+      yield
     }
   }
 
@@ -98,12 +143,20 @@ export function runAudioEffectChainOffline(
   return [left.slice(latency), right.slice(latency)]
 }
 
-function createStage(id: string, type: AudioEffectStage['type'], sampleRate: number): RunningStage {
+function configured(stage: RunningStage, { params }: Pick<AudioEffectStage, 'params'>): RunningStage {
+  stage.processor.configure(params)
+  return Object.assign(stage, { params, mix: params.mix ?? 1 })
+}
+
+function createStage(
+  { id, type, params }: Pick<AudioEffectStage, 'id' | 'type' | 'params'>,
+  sampleRate: number,
+): RunningStage {
   const processor = createEffectProcessor(type, sampleRate)
   const size = processor.latency + 1
   const dryDelay: RunningStage['dryDelay'] =
     processor.latency > 0 ? [new DelayLine(size), new DelayLine(size)] : null
-  return { id, type, processor, dryDelay, mix: 1 }
+  return { id, type, params, processor, dryDelay, mix: 1 }
 }
 
 function blend(

@@ -3,6 +3,7 @@ import {
   type AudioEffectProcessor,
   type EffectParams,
   millisecondsToSamples,
+  SMOOTHING_SPAN,
   smoothingCoefficient,
 } from './processor'
 
@@ -11,6 +12,7 @@ const DETECTOR_DECAY_MS = 5
 /** Turns the sound down while it stays below a threshold. */
 export class GateProcessor implements AudioEffectProcessor {
   readonly latency = 0
+  memorySeconds = 0
   private readonly decay: number
   private threshold = 0
   private rangeDb = 0
@@ -32,6 +34,7 @@ export class GateProcessor implements AudioEffectProcessor {
     this.closeStepDb = -this.rangeDb / Math.max(1, millisecondsToSamples(params.releaseMs, this.sampleRate))
     this.holdSamples = Math.round(millisecondsToSamples(params.holdMs, this.sampleRate))
     this.gainDb = Math.max(this.gainDb, this.rangeDb)
+    this.memorySeconds = (SMOOTHING_SPAN * DETECTOR_DECAY_MS + params.holdMs + params.releaseMs) / 1000
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

@@ -2,7 +2,9 @@ import { SPECTRUM_BINS, spectralHopsPerSecond } from './spectral-frames'
 
 /** The steady noise is followed over some 0.15 s, so that its own flicker does not count as sound. */
 const AVERAGE_SECONDS = 0.15
-const LEARNING_SECONDS = 1
+export const LEARNING_SECONDS = 1
+/** Within this time somebody who speaks takes a breath. */
+export const NOISE_MEMORY_SECONDS = 2
 const LEARNING_RISE_DB_PER_SECOND = 40
 const STEADY_RISE_DB_PER_SECOND = 3
 /** The first guess lies this far below the first sound, which may be a voice already. */

@@ -1,4 +1,5 @@
 import { decibelsToGain } from '../gains'
+import { NOISE_MEMORY_SECONDS } from './noise-floor'
 import { NoiseGate } from './noise-gate'
 import type { AudioEffectProcessor, EffectParams } from './processor'
 import { SPECTRAL_LATENCY, SpectralFrames } from './spectral-frames'
@@ -6,6 +7,7 @@ import { SPECTRAL_LATENCY, SpectralFrames } from './spectral-frames'
 /** Takes steady noise away, such as hiss, hum and room tone. */
 export class NoiseReductionProcessor implements AudioEffectProcessor {
   readonly latency = SPECTRAL_LATENCY
+  readonly memorySeconds = NOISE_MEMORY_SECONDS
   private readonly frames: SpectralFrames
   private closed = 1
   private margin = 1
@@ -18,6 +20,10 @@ export class NoiseReductionProcessor implements AudioEffectProcessor {
   configure({ reductionDb, sensitivityDb }: EffectParams<'reductionDb' | 'sensitivityDb'>): void {
     this.closed = decibelsToGain(-reductionDb)
     this.margin = decibelsToGain(sensitivityDb) ** 2
+  }
+
+  forgetSound(): void {
+    this.frames.clear()
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

@@ -1,5 +1,5 @@
 import { DelayLine } from './delay-line'
-import { type AudioEffectProcessor, type EffectParams, millisecondsToSamples } from './processor'
+import { type AudioEffectProcessor, type EffectParams, echoRounds, millisecondsToSamples } from './processor'
 
 /** Delay lengths in samples at 44,100 Hz. They share no factors, so that their echoes do not pile up. */
 const COMB_LENGTHS = [1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617]
@@ -17,6 +17,7 @@ const SILENCE = 1e-15
 /** A room: damped combs side by side, then all-passes one after another. */
 export class ReverbProcessor implements AudioEffectProcessor {
   readonly latency = 0
+  memorySeconds = 0
   private readonly preDelay: DelayLine
   private readonly leftCombs: CombFilter[]
   private readonly rightCombs: CombFilter[]
@@ -40,6 +41,8 @@ export class ReverbProcessor implements AudioEffectProcessor {
   configure(params: EffectParams<'preDelayMs' | 'roomSize' | 'damping' | 'width'>): void {
     this.preDelaySamples = Math.round(millisecondsToSamples(params.preDelayMs, this.sampleRate))
     this.feedback = 0.7 + 0.28 * params.roomSize
+    const longestRound = Math.max(...COMB_LENGTHS) / TUNING_RATE
+    this.memorySeconds = params.preDelayMs / 1000 + longestRound * echoRounds(this.feedback)
     this.damping = 0.4 * params.damping
     this.straight = WET_SCALE * (params.width / 2 + 0.5)
     this.crossed = (WET_SCALE * (1 - params.width)) / 2

@@ -47,6 +47,10 @@ export class SpectralFrames {
     }
   }
 
+  clear(): void {
+    for (const ring of [this.inputLeft, this.inputRight, this.outputLeft, this.outputRight]) ring.fill(0)
+  }
+
   /** Both channels go through one transform, as its real and its imaginary part. */
   private processFrame(): void {
     const { real, imag, power, gains, window } = this

@@ -1,11 +1,12 @@
 import { DelayLine } from './delay-line'
-import { type AudioEffectProcessor, type EffectParams, millisecondsToSamples } from './processor'
+import { type AudioEffectProcessor, type EffectParams, echoRounds, millisecondsToSamples } from './processor'
 
 const LONGEST_DELAY_SECONDS = 2.05
 
 /** Echoes; each side repeats itself alone. */
 export class StereoDelayProcessor implements AudioEffectProcessor {
   readonly latency = 0
+  memorySeconds = 0
   private readonly left: DelayLine
   private readonly right: DelayLine
   private delaySamples = 1
@@ -20,6 +21,7 @@ export class StereoDelayProcessor implements AudioEffectProcessor {
   configure({ timeMs, feedback }: EffectParams<'timeMs' | 'feedback'>): void {
     this.delaySamples = Math.max(1, Math.round(millisecondsToSamples(timeMs, this.sampleRate)))
     this.feedback = feedback
+    this.memorySeconds = (timeMs / 1000) * (1 + echoRounds(feedback))
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

@@ -1,4 +1,5 @@
 import { decibelsToGain } from '../gains'
+import { NOISE_MEMORY_SECONDS } from './noise-floor'
 import { NoiseGate } from './noise-gate'
 import type { AudioEffectProcessor, EffectParams } from './processor'
 import { SPECTRAL_LATENCY, SPECTRUM_BINS, SpectralFrames } from './spectral-frames'
@@ -13,6 +14,7 @@ const MARGIN = decibelsToGain(8) ** 2
 /** Keeps the voice: all outside its band goes down, and so does the steady noise within. */
 export class VoiceIsolationProcessor implements AudioEffectProcessor {
   readonly latency = SPECTRAL_LATENCY
+  readonly memorySeconds = NOISE_MEMORY_SECONDS
   private readonly frames: SpectralFrames
   private strength = 0
 
@@ -29,6 +31,10 @@ export class VoiceIsolationProcessor implements AudioEffectProcessor {
 
   configure({ strength }: EffectParams<'strength'>): void {
     this.strength = strength
+  }
+
+  forgetSound(): void {
+    this.frames.clear()
   }
 
   readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {

@@ -42,10 +42,10 @@ export function soundCrossings(
 }
 
 /** The second clip goes on where the first one stops, so a crossfade would only double the sound. */
-function isContinuousSound(left: TimelineItem, right: TimelineItem, fps: number): boolean {
+export function isContinuousSound(left: TimelineItem, right: TimelineItem, fps: number): boolean {
   const mediumOf = ({ compositionId, mediaId, src }: TimelineItem) => compositionId ?? mediaId ?? src
   const isSameMedia = !!mediumOf(left) && mediumOf(left) === mediumOf(right)
-  if (!isSameMedia || left.isReversed || right.isReversed) return false
+  if (!isSameMedia || !left.isReversed !== !right.isReversed) return false
   if (left.originId && right.originId && left.originId !== right.originId) return false
   const first = clipSourceTiming(left)
   const second = clipSourceTiming(right)
@@ -53,8 +53,9 @@ function isContinuousSound(left: TimelineItem, right: TimelineItem, fps: number)
   if (Math.abs(speed - second.speed) > SAME_VALUE) return false
   if (Math.abs(sourceFps - (second.sourceFps ?? fps)) > SAME_VALUE) return false
   if (Math.abs(right.from - itemEnd(left)) > CONTINUOUS_FRAMES) return false
+  const meets = (start: number, end?: number) =>
+    end !== undefined && Math.abs(start - end) <= CONTINUOUS_FRAMES
+  if (left.isReversed) return meets(first.sourceStart, second.sourceEnd)
   const played = timelineFramesToSourceFrames(left.durationInFrames, speed, sourceFps, fps)
-  return [first.sourceStart + played, first.sourceEnd].some(
-    (end) => end !== undefined && Math.abs(second.sourceStart - end) <= CONTINUOUS_FRAMES,
-  )
+  return [first.sourceStart + played, first.sourceEnd].some((end) => meets(second.sourceStart, end))
 }

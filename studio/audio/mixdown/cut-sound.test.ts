@@ -1,12 +1,22 @@
+import {
+  AUDIO_EFFECT_TYPES,
+  type AudioEffectType,
+  clampAudioEffectParams,
+} from '@quobrix/agent-core/catalogue/audio-effects'
 import { describe, expect, it } from 'vitest'
 import { itemSourceMomentAt } from '@/animation/values/source-time'
-import type { ItemKeyframes, TimelineItem } from '@/document/records'
-import { largestClick } from '../signals-fixture'
-import type { AudioDecoderPool } from './decoder-pool'
+import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
+import type { AudioItem, Composition, KeyframeLane, TimelineItem } from '@/document/records'
+import { cutClip } from '@/editing/clips/cuts'
+import type { ExportComposition } from '@/media/records'
+import { gainToDecibels } from '../gains'
+import { largestClick, largestDifference, noise, rmsDb } from '../signals-fixture'
+import { LineReader, lineSamples } from './line-stream'
 import { compositionOf, cutUp, soundClip } from './mix-fixture'
 import { MIX_RATE } from './mix-format'
-import { openSegment, segmentSamples } from './segment-stream'
+import { soundLines } from './sound-lines'
 import { planSound } from './sound-plan'
+import { readSound, type SoundFiles } from './sound-stream'
 
 const TONE_HZ = 440
 const SOURCE_RATES = [24_000 / 1001, 25, 30, 60_000 / 1001]
@@ -30,23 +40,23 @@ function endlessFile(sampleRate: number, valueAt: (second: number) => number) {
       for (let i = 0; i < left.length; i++) left[i] = valueAt((first + i) / sampleRate)
       right.set(left)
     },
-  } as unknown as AudioDecoderPool
+  } satisfies SoundFiles
 }
 
 async function mixOf(
   items: TimelineItem[],
   fps: number,
   sampleRate: number,
-  keyframes: ItemKeyframes[] = [],
+  fields: Partial<ExportComposition> = {},
   valueAt = tone,
 ): Promise<Float32Array> {
-  const composition = compositionOf(items, { fps, keyframes })
+  const composition = compositionOf(items, { fps, ...fields })
   const mix = new Float32Array(Math.ceil((composition.durationInFrames * MIX_RATE) / fps))
-  for (const segment of planSound(composition).segments) {
-    const { start, end } = segmentSamples(segment, fps)
-    const left = new Float32Array(end - start)
-    const sound = await openSegment(segment, endlessFile(sampleRate, valueAt), [], fps)
-    await sound(left, left.slice())
+  const { segments, voices } = planSound(composition)
+  for (const line of soundLines(segments, fps)) {
+    const { start, end } = lineSamples(line, fps)
+    const sound = new LineReader(line, endlessFile(sampleRate, valueAt), fps).open(voices)
+    const [left] = await readSound(sound, end - start)
     for (let i = 0; i < left.length; i++) mix[start + i]! += left[i]!
   }
   return mix
@@ -77,7 +87,7 @@ it('keeps a tone whole while speed keys make it faster', async () => {
     { id: 'b', frame: 300, value: 2, easing: 'linear' as const },
   ]
   const keyframes = [{ itemId: 'tone', properties: [{ property: 'speedRamp', keyframes: speeds }] }]
-  const mix = await mixOf([clip], 30, 48_000, keyframes)
+  const mix = await mixOf([clip], 30, 48_000, { keyframes })
   expect(largestClick(mix, TONE_HZ)).toBeLessThan(0.02)
   for (let at = 0; at < mix.length; at += 480) {
     const level = Math.max(...mix.subarray(at, at + 480))
@@ -99,7 +109,7 @@ it.each<{ property: string; values: Record<number, number> }>([
     easing: 'ease-in-out' as const,
   }))
   const keyframes = { itemId: 'drum', properties: [{ property, keyframes: keys }] }
-  const mix = await mixOf([clip], 30, MIX_RATE, [keyframes], hits)
+  const mix = await mixOf([clip], 30, MIX_RATE, { keyframes: [keyframes] }, hits)
   const momentAt = (frame: number) => itemSourceMomentAt(clip, frame, 30, undefined, keyframes)
   const hitNumber = (frame: number) => {
     const [moment, next] = [momentAt(frame), momentAt(frame + 0.01)]
@@ -121,4 +131,106 @@ it.each<{ property: string; values: Record<number, number> }>([
   lateness.sort((a, b) => a - b)
   expect(lateness[Math.floor(lateness.length * 0.9)]! * 30, 'in frames').toBeLessThan(0.5)
   expect(lateness.at(-1)! * 30, 'the worst, in frames').toBeLessThan(0.8)
+})
+
+describe('a cut changes nothing that one hears', () => {
+  const FPS = 30
+  const hiss = noise(-30, 1, 3)
+  const hissAt = (second: number) => hiss[(Math.round(second * MIX_RATE) + 10 * MIX_RATE) % MIX_RATE]!
+  /** Words at several pitches in a noisy room. */
+  const talk = (second: number) => {
+    const word = Math.floor(second * 2.7)
+    const level = word % 3 ? 0.4 * Math.sin(2.7 * Math.PI * second) ** 2 : 0
+    return level * Math.sin(2 * Math.PI * (97 + 41 * (word % 5)) * second) + hissAt(second)
+  }
+  const effects = (...types: AudioEffectType[]) => ({
+    audioEffects: types.map((type) => ({ id: type, type, params: clampAudioEffectParams(type, {}) })),
+  })
+  const keyed = (property: string, values: Record<number, number>) => ({
+    property,
+    keyframes: Object.entries(values).map(([frame, value]) => {
+      return { id: frame, frame: Number(frame), value, easing: 'ease-in-out' as const }
+    }),
+  })
+  type Row = [name: string, fields: Partial<AudioItem>, lane?: KeyframeLane]
+
+  it('nor does a start: steady noise is down from the first moment on', async () => {
+    const clip = soundClip('hiss', new Float32Array(1), {
+      ...effects('noise-reduction'),
+      durationInFrames: 90,
+    })
+    for (const sourceStart of [0, 300]) {
+      const mix = await mixOf([{ ...clip, sourceStart }], FPS, MIX_RATE, {}, hissAt)
+      expect(rmsDb(mix, 0, 0.2)).toBeLessThan(rmsDb(mix, 2, 3) + 3)
+    }
+  })
+
+  const rows: Row[] = [
+    ...AUDIO_EFFECT_TYPES.map((type): Row => [type, effects(type)]),
+    ['equaliser', { audioEqLowGainDb: 6, audioEqBand1Enabled: true, audioEqBand1FrequencyHz: 300 }],
+    ['pitch', { audioPitchSemitones: 3, ...effects('reverb') }],
+    ['speed', { speed: 1.3, ...effects('noise-reduction') }],
+    ['reversed', { isReversed: true, speed: 0.8, ...effects('delay') }],
+    ['long fades', { audioFadeIn: 4, audioFadeOut: 3.5, audioFadeInCurve: 0.5 }],
+    ['volume keys', effects('compressor'), keyed('volume', { 0: -20, 150: 0 })],
+    ['speed keys', effects('reverb', 'noise-reduction'), keyed('speedRamp', { 0: 0.6, 70: 1.7, 180: 1 })],
+    [
+      'speed keys in reverse',
+      { isReversed: true, ...effects('delay') },
+      keyed('speedRamp', { 20: 1, 180: 2 }),
+    ],
+    ['time remap', effects('chorus'), keyed('timeRemap', { 0: 12, 100: 17, 180: 14 })],
+  ]
+
+  it('nor does a cut in a voice that lowers it', async () => {
+    const music = soundClip('music', new Float32Array(1), { durationInFrames: 300 })
+    const voicedRanges = [{ start: 1, end: 3 }]
+    for (const ducking of [{}, { voicedRanges }]) {
+      const audioDucking = { duckOthersDb: -12, ...ducking }
+      const voice = soundClip('voice', new Float32Array(1), {
+        durationInFrames: 260,
+        volume: -60,
+        audioDucking,
+      })
+      const uncut = await mixOf([music, voice], FPS, MIX_RATE)
+      const cut = await mixOf([music, ...cutUp(voice, FPS)], FPS, MIX_RATE)
+      expect(rmsDb(uncut, 1.5, 2.5)).toBeCloseTo(-15, 0)
+      expect(gainToDecibels(largestDifference(cut, uncut))).toBeLessThan(-60)
+    }
+  })
+
+  const cases = rows.flatMap(([name, fields, lane]) =>
+    ['clip', 'compound clip'].map((kind) => ({ name, kind, fields, lane })),
+  )
+  it.each(cases)('$kind: $name', async ({ kind, fields, lane }) => {
+    const clip = soundClip('talk', new Float32Array(1), { sourceStart: 300, sourceEnd: 900, sourceFps: 25 })
+    const inner = { ...clip, durationInFrames: 1500, sourceStart: 0, sourceEnd: 1250 }
+    const played =
+      kind === 'clip'
+        ? clip
+        : {
+            ...clip,
+            type: 'composition' as const,
+            compositionId: 'inner',
+            sourceFps: undefined,
+            mediaId: undefined,
+          }
+    const whole = { ...played, durationInFrames: 180, ...fields } as TimelineItem
+    const { tracks } = compositionOf([inner])
+    const compositionById = new Map([
+      ['inner', { id: 'inner', items: [inner], tracks, fps: FPS, durationInFrames: 1500 } as Composition],
+    ])
+    const [pieces, keyframes] = [[whole], lane ? [{ itemId: whole.id, properties: [lane] }] : []]
+    const uncut = await mixOf(pieces, FPS, MIX_RATE, { keyframes, compositionById }, talk)
+    for (const frame of [41, 42, 75, 130]) {
+      const last = pieces.pop()!
+      const keys = keyframes.at(-1)
+      const { left, right } = cutClip(last, frame, keys, { fps: FPS })!
+      pieces.push(left, right)
+      if (keys) keyframes.push(shiftItemKeyframes(keys, right.id, frame - last.from))
+    }
+    const cut = await mixOf(pieces, FPS, MIX_RATE, { keyframes, compositionById }, talk)
+    expect(rmsDb(uncut, 0, 6)).toBeGreaterThan(-40)
+    expect(gainToDecibels(largestDifference(cut, uncut))).toBeLessThan(-60)
+  })
 })

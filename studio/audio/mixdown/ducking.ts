@@ -1,50 +1,119 @@
-import { itemEnd } from '@/document/core/item-rules'
-import { timelineFrameOfSource } from '@/document/core/source-window'
-import type { TimelineItem } from '@/document/records'
+import { firstPlace } from '@/base/binary-search'
+import { firstOf, lastOf } from '@/base/known-entries'
+import { isSameData } from '@/document/values/same-data'
+import { decibelsToGain } from '../gains'
 import type { DuckingSpan } from '../records'
+import { frameOfSource } from './segment-time'
+import type { AudioSegment, DuckingVoice, SoundPath } from './sound-plan'
 
 const DEFAULT_ATTACK_SECONDS = 0.08
 const DEFAULT_RELEASE_SECONDS = 0.25
+/** Ranges this close are one, so that nothing rises at a cut in a voice. */
+const TOUCHING_FRAMES = 1e-3
 
-/** What a clip does to the others; null unless it sounds and lowers them. */
-export function duckingSpansFor(
-  item: TimelineItem,
-  trackId: string,
-  fps: number,
-  placement = { startFrame: item.from, endFrame: itemEnd(item) },
-): DuckingSpan | null {
-  const ducking = item.audioDucking
-  if (!ducking || !(ducking.duckOthersDb < 0)) return null
-  if (item.type !== 'audio' && (item.type !== 'video' || item.embeddedAudioMuted)) return null
-  const shift = placement.startFrame - item.from
+type Range = [start: number, end: number]
+
+/** What sounds and lowers others while it does; the pieces of a voice are one. */
+export function duckingSpansFor(segments: readonly AudioSegment[], fps: number): DuckingVoice[] {
+  const voices: DuckingVoice[] = []
+  const latest = new Map<string, DuckingVoice>()
+  const speaking = segments.filter(({ stages }) => (firstOf(stages).item.audioDucking?.duckOthersDb ?? 0) < 0)
+  for (const segment of speaking.toSorted((a, b) => a.startFrame - b.startFrame)) {
+    const { path } = segment
+    const span = duckingSpan(segment, fps)
+    const line = path.map(({ originId, trackId }) => `${trackId}/${originId}`).join()
+    const before = latest.get(line)
+    if (before && continues(span, before.span)) {
+      joinRanges(before.span.spans, span.spans)
+      before.span.endFrame = Math.max(before.span.endFrame, span.endFrame)
+    } else {
+      const voice = { path, span }
+      latest.set(line, voice)
+      voices.push(voice)
+    }
+  }
+  return voices
+}
+
+/** How far one voice lowers the others at a frame, in dB. The ramps begin where a range starts and ends. */
+export function duckingDbAt(
+  { spans, attackFrames, releaseFrames, duckDb }: DuckingSpan,
+  frame: number,
+): number {
+  let depth = 0
+  for (let at = firstPlace(spans.length, (place) => spans[place]![0] >= frame) - 1; at >= 0; at--) {
+    const [start, end] = spans[at]!
+    if (frame >= end + releaseFrames) break
+    const reached = Math.min(1, (Math.min(frame, end) - start) / attackFrames)
+    const released = frame > end ? (frame - end) / releaseFrames : 0
+    depth = Math.max(depth, reached - released)
+  }
+  return depth * duckDb
+}
+
+/** What all these voices together leave of a sound. */
+export function duckingGainAt(voices: readonly DuckingVoice[], frame: number): number {
+  return decibelsToGain(Math.min(0, ...voices.map(({ span }) => duckingDbAt(span, frame))))
+}
+
+/** The voices that lower a segment. */
+export function voicesFor({ path }: AudioSegment, voices: readonly DuckingVoice[]): DuckingVoice[] {
+  const trackIds = path.map(({ trackId }) => trackId)
+  return voices.filter((voice) => {
+    const isTarget = voice.span.targetTrackIds?.some((id) => trackIds.includes(id)) ?? true
+    return isTarget && !areOnOneLine(voice.path, path)
+  })
+}
+
+function duckingSpan(segment: AudioSegment, fps: number): DuckingSpan {
+  const { itemId, startFrame, endFrame, stages, path } = segment
+  const {
+    duckOthersDb = 0,
+    attackSec,
+    releaseSec,
+    targetTrackIds,
+    voicedRanges,
+  } = firstOf(stages).item.audioDucking ?? {}
+  const spans = voicedRanges?.flatMap(({ start, end }): Range[] => {
+    const frames = [frameOfSource(segment, start, fps), frameOfSource(segment, end, fps)]
+    const from = Math.max(startFrame, Math.min(...frames))
+    const to = Math.min(endFrame, Math.max(...frames))
+    return from < to ? [[from, to]] : []
+  })
   return {
-    itemId: item.id,
-    trackId,
-    ...placement,
-    duckDb: ducking.duckOthersDb,
-    attackFrames: (ducking.attackSec ?? DEFAULT_ATTACK_SECONDS) * fps,
-    releaseFrames: (ducking.releaseSec ?? DEFAULT_RELEASE_SECONDS) * fps,
-    ...(ducking.targetTrackIds && { targetTrackIds: ducking.targetTrackIds }),
-    ...(ducking.voicedRanges && {
-      spans: ducking.voicedRanges.map(({ start, end }) => {
-        const frames = [start, end].map((seconds) => timelineFrameOfSource(item, seconds, fps) + shift)
-        return [Math.min(...frames), Math.max(...frames)] as [number, number]
-      }),
-    }),
+    itemId,
+    trackId: firstOf(path).trackId,
+    startFrame,
+    endFrame,
+    duckDb: duckOthersDb,
+    attackFrames: (attackSec ?? DEFAULT_ATTACK_SECONDS) * fps,
+    releaseFrames: (releaseSec ?? DEFAULT_RELEASE_SECONDS) * fps,
+    ...(targetTrackIds && { targetTrackIds }),
+    spans: spans?.sort(([a], [b]) => a - b) ?? [[startFrame, endFrame]],
   }
 }
 
-/** How far one clip lowers the others at a timeline frame, in dB. The ramps begin where a range starts and ends. */
-export function duckingDbAt(span: DuckingSpan, frame: number): number {
-  const ranges = span.spans ?? [[span.startFrame, span.endFrame]]
-  let depth = 0
-  for (const [start, end] of ranges) {
-    const from = Math.max(start, span.startFrame)
-    const to = Math.min(end, span.endFrame)
-    if (from >= to || frame <= from) continue
-    const reached = Math.min(1, (Math.min(frame, to) - from) / span.attackFrames)
-    const released = frame > to ? (frame - to) / span.releaseFrames : 0
-    depth = Math.max(depth, reached - released)
+function continues(span: DuckingSpan, before: DuckingSpan): boolean {
+  return (
+    span.startFrame <= before.endFrame + TOUCHING_FRAMES &&
+    span.duckDb === before.duckDb &&
+    span.attackFrames === before.attackFrames &&
+    span.releaseFrames === before.releaseFrames &&
+    isSameData(span.targetTrackIds, before.targetTrackIds)
+  )
+}
+
+/** Both are in order, and the added ones begin no earlier than the last. */
+function joinRanges(ranges: Range[], added: readonly Range[]): void {
+  for (const range of added) {
+    const last = ranges.length > 0 ? lastOf(ranges) : undefined
+    if (last && range[0] <= last[1] + TOUCHING_FRAMES) last[1] = Math.max(last[1], range[1])
+    else ranges.push(range)
   }
-  return depth * span.duckDb
+}
+
+/** Clips of one track follow each other: a voice must not dip the next piece of itself. */
+function areOnOneLine(first: SoundPath, second: SoundPath): boolean {
+  const parting = first.findIndex(({ originId }, depth) => originId !== second[depth]?.originId)
+  return parting < 0 || first[parting]!.trackId === second[parting]?.trackId
 }

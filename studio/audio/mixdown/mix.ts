@@ -6,10 +6,11 @@ import { decibelsToGain } from '../gains'
 import { audioPorts } from '../ports'
 import { AudioDecoderPool } from './decoder-pool'
 import { assertNotCancelled, NoSoundTrackError } from './failures'
+import { addInto, LineReader, lineSamples } from './line-stream'
 import { MIX_RATE, type MixWindow, WINDOW_SAMPLES } from './mix-format'
-import { openSegment, segmentSamples } from './segment-stream'
+import { type SoundLine, soundLines } from './sound-lines'
 import { type AudioSegment, type DuckingVoice, planSound } from './sound-plan'
-import type { SoundStream } from './sound-stream'
+import { readSound, type SoundStream } from './sound-stream'
 
 const logger = createLogger('mixdown')
 
@@ -27,8 +28,10 @@ export interface MixRequest {
 export class Mix {
   /** Samples of the whole. */
   readonly length: number
-  private readonly silent = new Set<AudioSegment>()
-  private readonly heard = new Set<AudioSegment>()
+  private lines: readonly SoundLine[]
+  private readonly silent = new Set<SoundLine>()
+  private readonly heard = new Set<SoundLine>()
+  private readonly leftOut = new Set<string>()
 
   private constructor(
     private readonly request: MixRequest,
@@ -38,6 +41,7 @@ export class Mix {
   ) {
     const { durationInFrames, fps } = request.composition
     this.length = Math.ceil((durationInFrames * MIX_RATE) / fps)
+    this.lines = soundLines(segments, fps)
   }
 
   static async open(request: MixRequest): Promise<Mix> {
@@ -53,7 +57,7 @@ export class Mix {
     }
   }
 
-  /** A segment could be decoded. */
+  /** Some of it could be decoded. */
   get hasSounded(): boolean {
     return this.heard.size > 0
   }
@@ -64,56 +68,73 @@ export class Mix {
 
   /** The mix in windows of 30 s, before the master. Every pass gives the same samples. */
   async *windows(): AsyncGenerator<MixWindow> {
-    const streams = new Map<AudioSegment, Promise<SoundStream>>()
+    const streams = new Map<SoundLine, SoundStream>()
     for (let start = 0; start < this.length; start += WINDOW_SAMPLES) {
       const length = Math.min(WINDOW_SAMPLES, this.length - start)
       const samples = [new Float32Array(length), new Float32Array(length)]
-      for (const segment of this.segments) {
+      for (const line of this.lines) {
         assertNotCancelled(this.request.signal)
-        if (!this.silent.has(segment)) await this.addSegment(segment, streams, samples, start)
+        if (!this.silent.has(line)) await this.addLine(line, streams, samples, start)
       }
       yield { samples, sampleRate: MIX_RATE, channels: 2 }
     }
   }
 
-  private async addSegment(
-    segment: AudioSegment,
-    streams: Map<AudioSegment, Promise<SoundStream>>,
+  private async addLine(
+    line: SoundLine,
+    streams: Map<SoundLine, SoundStream>,
     samples: readonly Float32Array[],
     windowStart: number,
   ): Promise<void> {
     const { fps } = this.request.composition
-    const place = segmentSamples(segment, fps)
+    const place = lineSamples(line, fps)
     const windowEnd = windowStart + firstOf(samples).length
     const start = Math.max(windowStart, place.start)
     const end = Math.min(windowEnd, place.end)
     if (start >= end) return
     try {
-      if (!segment.src) throw new Error('The media has no address.')
-      const opened = streams.get(segment) ?? openSegment(segment, this.pool, this.voices, fps)
-      streams.set(segment, opened)
-      const left = new Float32Array(end - start)
-      const right = new Float32Array(end - start)
-      await (await opened)(left, right)
+      if (!firstOf(line.pieces).src) throw new Error('The media has no address.')
+      const stream = streams.get(line) ?? new LineReader(line, this.pool, fps).open(this.voices, start)
+      streams.set(line, stream)
+      const [left, right] = await readSound(stream, end - start)
       addInto(firstOf(samples), left, start - windowStart)
       addInto(samples[1]!, right, start - windowStart)
-      this.heard.add(segment)
+      this.heard.add(line)
     } catch (error) {
-      this.leaveOut(segment, error)
+      const pieces = this.piecesOf(line)
+      if (pieces.length === 1 || this.request.strictMedia || isFatal(error)) this.leaveOut(line, error)
+      else {
+        // A damaged place silences the clip that plays it, not all that were cut from the same sound.
+        this.lines = this.lines.flatMap((other) => (other === line ? pieces : [other]))
+        for (const piece of pieces) await this.addLine(piece, streams, samples, windowStart)
+      }
     }
-    if (place.end <= windowEnd) streams.delete(segment)
+    if (place.end <= windowEnd) streams.delete(line)
   }
 
-  private leaveOut(segment: AudioSegment, error: unknown): void {
-    const isSilentVideo = segment.type === 'video' && error instanceof NoSoundTrackError
+  private piecesOf({ pieces }: SoundLine): SoundLine[] {
+    const { fps } = this.request.composition
+    return pieces.flatMap(({ stages }) =>
+      soundLines(
+        this.segments.filter((segment) => segment.stages === stages),
+        fps,
+      ),
+    )
+  }
+
+  private leaveOut(line: SoundLine, error: unknown): void {
+    const { type, src } = firstOf(line.pieces)
+    const isSilentVideo = type === 'video' && error instanceof NoSoundTrackError
     if (isFatal(error) || (this.request.strictMedia && !isSilentVideo)) throw error
-    const isKnown = [...this.silent].some(({ itemId }) => itemId === segment.itemId)
-    this.silent.add(segment)
+    this.silent.add(line)
     if (isSilentVideo) return
-    logger.error(`Failed to process audio segment ${segment.itemId}: ${messageOf(error)}`)
-    if (isKnown) return
-    const reason = segment.src ? 'Its sound could not be decoded.' : 'Its media could not be found.'
-    this.request.onLeftOut?.({ itemId: segment.itemId, reason })
+    const reason = src ? 'Its sound could not be decoded.' : 'Its media could not be found.'
+    for (const { itemId } of line.pieces) {
+      if (this.leftOut.has(itemId)) continue
+      this.leftOut.add(itemId)
+      logger.error(`Failed to process the sound of ${itemId}: ${messageOf(error)}`)
+      this.request.onLeftOut?.({ itemId, reason })
+    }
   }
 }
 
@@ -161,10 +182,6 @@ async function withSoundTrack(
     if (segment.type === 'audio' || (await pool.hasSoundTrack(segment))) sounding.push(segment)
   }
   return sounding
-}
-
-function addInto(channel: Float32Array, samples: Float32Array, at: number): void {
-  for (let i = 0; i < samples.length; i++) channel[at + i]! += samples[i]!
 }
 
 function messageOf(error: unknown): string {

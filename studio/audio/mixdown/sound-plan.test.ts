@@ -9,9 +9,9 @@ import type {
   VideoItem,
 } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
-import { sourceSecondAt } from '../playback/segment-sound'
 import { duckingDbAt } from './ducking'
 import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from './mix-fixture'
+import { sourceSecondAt } from './segment-time'
 import { type AudioSegment, planSound } from './sound-plan'
 
 const silence = new Float32Array(48_000)
@@ -209,7 +209,7 @@ describe('a clip whose speed is keyed', () => {
       const shown = itemSourceTimeAt(clip, frame, fps, { keyframes }) + 0.5 / sourceFps
       for (const segment of segments) {
         // A piece is silent until its own stage begins.
-        if (Math.max(segment.startFrame, segment.stages[0]!.startFrame) > middle) continue
+        if (Math.max(segment.startFrame, segment.entryFrame) > middle) continue
         if (segment.endFrame <= middle) continue
         const distance = Math.abs(sourceStart + sourceSecondAt(segment, middle, fps) - shown)
         drift = Math.max(drift, distance - Math.max(segment.speed / fps, 1 / sourceFps) / 2)

@@ -1,5 +1,4 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
-import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { hasOwnSound } from '@/document/core/linked-clips'
@@ -17,6 +16,7 @@ import { volumeGain } from '../gains'
 import type { DuckingSpan } from '../records'
 import { soundCrossings } from './crossings'
 import { duckingSpansFor } from './ducking'
+import { fadeRuns } from './fade-runs'
 import type { SoundStage } from './sound-stage'
 import { playInPieces } from './timed-compounds'
 import { nearlyOne, type TimedClip, timedClips, timedPieces } from './timed-pieces'
@@ -31,20 +31,24 @@ export interface AudioSegment {
   /** Where it sounds, in top-level frames; fractional within compound clips. */
   startFrame: number
   endFrame: number
-  /** The part of the source that the clip plays, in seconds. */
+  /** The part of the source that the clip plays, in seconds; it enters there at `entryFrame`. */
   source: { start: number; end: number }
+  entryFrame: number
   /** Seconds of the source that pass in one second. */
   speed: number
   isReversed: boolean
   pitchShiftSemitones: number
+  /** How it crosses over into what its clip plays before and after, at another speed. */
+  fades: readonly SoundStage[]
   audioEqStages: AudioEqSettings[]
   /** What the clip, then each compound clip around it, does to the sound. */
-  stages: SoundStage[]
+  stages: readonly SoundStage[]
   /** The clip in its timeline, after the compound clips that hold it. */
   path: SoundPath
 }
 
-export type SoundPath = readonly { itemId: string; trackId: string }[]
+/** Pieces of one clip have the same origin. */
+export type SoundPath = readonly { itemId: string; originId: string; trackId: string }[]
 
 /** A voice that lowers other sounds while it speaks; top-level frames. */
 export interface DuckingVoice {
@@ -91,9 +95,9 @@ export function planSound(composition: HeardComposition): SoundPlan {
 
 /** As `planSound`, clip by clip. */
 export function* planSoundInSteps(composition: HeardComposition): Generator<void, SoundPlan> {
-  const plan: SoundPlan = { segments: [], voices: [] }
+  const segments: AudioSegment[] = []
   yield* addTimeline(
-    plan,
+    segments,
     {
       tracks: composition.tracks,
       items: composition.tracks.flatMap((track) => track.items),
@@ -112,11 +116,11 @@ export function* planSoundInSteps(composition: HeardComposition): Generator<void
     },
     composition,
   )
-  return plan
+  return { segments, voices: duckingSpansFor(segments, composition.fps) }
 }
 
 function* addTimeline(
-  plan: SoundPlan,
+  segments: AudioSegment[],
   timeline: HeardTimeline,
   composition: HeardComposition,
 ): Generator<void, void> {
@@ -124,6 +128,7 @@ function* addTimeline(
   const windows = buildTransitionWindows(timeline.transitions, itemById)
   const crossings = soundCrossings(windows, timeline.items, timeline.fps)
   const keyframesOf = new Map(timeline.keyframes.map((container) => [container.itemId, container]))
+  const fades = fadeRuns(timeline.items, timeline.fps)
   const timed = timedClips(itemById, timeline.items, timeline.keyframes)
   const trackById = new Map(soundingTracks(timeline.tracks).map((track) => [track.id, track]))
   const transitionSounds = windows.flatMap((window) => transitionSound(window, timeline.fps, composition))
@@ -142,6 +147,7 @@ function* addTimeline(
       to: (crossing?.endFrame ?? itemEnd(item)) - item.from,
       crossfadeIn: crossing?.fadeIn ?? 0,
       crossfadeOut: crossing?.fadeOut ?? 0,
+      fadeRun: fades.get(item.id),
       trackGain: volumeGain(track.volume),
     }
     const heard = {
@@ -149,9 +155,8 @@ function* addTimeline(
       to: Math.min(timeline.to, item.from + stage.to),
     }
     if (heard.from >= heard.to) continue
-    const path = [...timeline.path, { itemId: item.id, trackId: track.id }]
-    const voice = duckingVoice(item, path, timeline, composition.fps)
-    if (voice) plan.voices.push(voice)
+    const origin = { itemId: item.id, originId: item.originId ?? item.id, trackId: track.id }
+    const path = [...timeline.path, origin]
     const clip = {
       stage,
       heard,
@@ -159,8 +164,8 @@ function* addTimeline(
       eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq),
       timed: timed.get(item.id),
     }
-    if (item.compositionId) yield* addCompoundClip(plan, clip, timeline, composition)
-    else plan.segments.push(...clipSegments(clip, timeline, composition.fps))
+    if (item.compositionId) yield* addCompoundClip(segments, clip, timeline, composition)
+    else segments.push(...clipSegments(clip, timeline, composition.fps))
     yield
   }
 }
@@ -184,12 +189,13 @@ function clipSegments(clip: HeardClip, timeline: HeardTimeline, topLevelFps: num
   const pace = (timeline.pace * topLevelFps) / timeline.fps
   return pieces.map((piece) => ({
     ...whole,
-    startFrame: toTopLevel(timeline, from + piece.from),
-    endFrame: toTopLevel(timeline, from + piece.to),
+    startFrame: piece.startFrame,
+    endFrame: piece.endFrame,
     source: piece.source,
+    entryFrame: piece.stage.startFrame,
     speed: nearlyOne(piece.speed * pace),
     isReversed: piece.isReversed,
-    stages: [piece.stage, ...whole.stages],
+    fades: [piece.stage],
   }))
 }
 
@@ -208,9 +214,11 @@ function clipSegment(
     startFrame: toTopLevel(timeline, heard.from),
     endFrame: toTopLevel(timeline, heard.to),
     source: clipSourceSeconds(item, timeline.fps),
+    entryFrame: stage.startFrame,
     speed: nearlyOne(speed),
     isReversed: item.isReversed ?? false,
     pitchShiftSemitones: (item.audioPitchSemitones ?? 0) + (item.audioPitchCents ?? 0) / 100,
+    fades: [],
     audioEqStages: [...eqStages, ...timeline.eqStages],
     stages: [stage, ...timeline.stages],
     path,
@@ -218,13 +226,15 @@ function clipSegment(
 }
 
 function* addCompoundClip(
-  plan: SoundPlan,
+  segments: AudioSegment[],
   clip: HeardClip,
   timeline: HeardTimeline,
   composition: HeardComposition,
 ): Generator<void, void> {
-  const { stage, heard, timed } = clip
+  const { stage, heard } = clip
   const { item } = stage
+  // Backward it goes as with keys that take it there.
+  const timed = clip.timed ?? (item.isReversed && { item, keyframes: { itemId: item.id, properties: [] } })
   const inner = item.compositionId && composition.compositionById.get(item.compositionId)
   if (!inner || timeline.compositionIds.includes(inner.id)) return
   const content = {
@@ -239,7 +249,7 @@ function* addCompoundClip(
     compositionIds: [...timeline.compositionIds, inner.id],
   }
   if (timed) {
-    const whole: SoundPlan = { segments: [], voices: [] }
+    const whole: AudioSegment[] = []
     const timing = { startFrame: 0, pace: 1, from: 0, to: inner.durationInFrames, stages: [] }
     yield* addTimeline(whole, { ...content, ...timing }, { ...composition, fps: inner.fps })
     const { sourceFps = inner.fps } = timed.item
@@ -249,9 +259,7 @@ function* addCompoundClip(
       { ...timed, item: patchItem(timed.item, { sourceFps }) },
     )
     const rates = { fps: composition.fps, innerFps: inner.fps }
-    const played = playInPieces(whole, pieces, [stage, ...timeline.stages], rates)
-    plan.segments.push(...played.segments)
-    plan.voices.push(...played.voices)
+    segments.push(...playInPieces(whole, pieces, [stage, ...timeline.stages], rates))
     return
   }
   const { sourceStart, sourceEnd, sourceFps = inner.fps, speed } = clipSourceTiming(item)
@@ -261,7 +269,7 @@ function* addCompoundClip(
   // A transition shows more of the composition than the clip does, and a cut rounds the end to a whole frame.
   const isCutShort = stage.crossfadeOut === 0 && sourceEnd !== undefined && playedEnd - sourceEnd >= 1
   yield* addTimeline(
-    plan,
+    segments,
     {
       ...content,
       startFrame: stage.startFrame - sourceStart / pace,
@@ -308,28 +316,4 @@ function transitionSound(
       speed: played.durationInFrames / played.fps / (durationInFrames / fps),
     },
   ]
-}
-
-function duckingVoice(
-  item: TimelineItem,
-  path: SoundPath,
-  timeline: HeardTimeline,
-  topLevelFps: number,
-): DuckingVoice | null {
-  const span = duckingSpansFor(item, firstOf(path).trackId, timeline.fps)
-  if (!span) return null
-  const place = (frame: number) => toTopLevel(timeline, Math.max(timeline.from, Math.min(timeline.to, frame)))
-  return {
-    path,
-    span: {
-      ...span,
-      startFrame: place(span.startFrame),
-      endFrame: place(span.endFrame),
-      attackFrames: (span.attackFrames / timeline.fps) * topLevelFps,
-      releaseFrames: (span.releaseFrames / timeline.fps) * topLevelFps,
-      ...(span.spans && {
-        spans: span.spans.map(([start, end]) => [place(start), place(end)] as [number, number]),
-      }),
-    },
-  }
 }

@@ -4,6 +4,7 @@ import type { AudioEffectStage, ItemKeyframes, Keyframe, TimelineItem } from '@/
 import { fadeGainAtFrame } from '@/document/values/fades'
 import { stereoGains, volumeGain } from '../gains'
 import { applyGainCurve } from './control-curve'
+import type { FadeRun } from './fade-runs'
 
 /** What one clip does to the sound that passes it. A compound clip does it to all that it holds. */
 export interface SoundStage {
@@ -21,6 +22,8 @@ export interface SoundStage {
   /** Frames over which a transition brings the sound in and takes it out. */
   crossfadeIn: number
   crossfadeOut: number
+  /** Where the clip's fades reach over cuts. */
+  fadeRun?: FadeRun
   /** Linear gain of the clip's track. */
   trackGain: number
 }
@@ -73,6 +76,14 @@ export function applyStage(
   applyFades(stage, frameAt, firstSample, left, right)
 }
 
+/** What it does to both sides at a frame of its clip. */
+export function stageGains(stage: SoundStage, stageFrame: number): [left: number, right: number] {
+  const left = Float32Array.of(1)
+  const right = Float32Array.of(1)
+  applyStage(stage, () => stageFrame, 0, left, right)
+  return [left[0]!, right[0]!]
+}
+
 interface KeyedValue {
   keys: readonly Keyframe[]
   at(frame: number): number
@@ -101,12 +112,14 @@ function applyFades(
   left: Float32Array,
   right: Float32Array,
 ): void {
-  const { item, fps, from, to, crossfadeIn, crossfadeOut } = stage
+  const { fps, from, to, crossfadeIn, crossfadeOut, fadeRun } = stage
+  const { clip: item, offset } = fadeRun ?? { clip: stage.item, offset: 0 }
   const durationInFrames = to - from
+  const fadedFrames = fadeRun ? item.durationInFrames : durationInFrames
   const fadeInFrames = (item.audioFadeIn ?? 0) * fps
   const fadeOutFrames = (item.audioFadeOut ?? 0) * fps
-  const headEnd = Math.max(fadeInFrames, crossfadeIn)
-  const tailStart = durationInFrames - Math.max(fadeOutFrames, crossfadeOut)
+  const headEnd = Math.max(fadeInFrames - offset, crossfadeIn)
+  const tailStart = Math.min(fadedFrames - offset - fadeOutFrames, durationInFrames - crossfadeOut)
   if (headEnd === 0 && tailStart === durationInFrames) return
 
   const start = frameAt(firstSample) - from
@@ -116,8 +129,8 @@ function applyFades(
     if (frame >= headEnd && frame < tailStart) continue
     const gain =
       fadeGainAtFrame({
-        frame,
-        durationInFrames,
+        frame: frame + offset,
+        durationInFrames: fadedFrames,
         fadeInFrames,
         fadeOutFrames,
         fadeInCurve: item.audioFadeInCurve,

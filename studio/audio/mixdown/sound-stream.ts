@@ -1,17 +1,22 @@
 import type { AudioEqSettings } from '@/document/records'
 import { isAudioEqAudible } from '@/document/values/audio-eq'
-import { AudioEffectChain, EFFECT_BLOCK } from '../effects/effect-chain'
+import { type AudioEffectChain, EFFECT_BLOCK, type StereoSound } from '../effects/effect-chain'
 import { STRETCH_BLOCK, TimeStretcher } from '../effects/time-stretcher'
 import { resample, resamplingReach } from '../resampling'
 import { fillCurve } from './control-curve'
-import type { AudioDecoderPool } from './decoder-pool'
 import { Equaliser } from './equaliser'
 import { MIX_RATE } from './mix-format'
 import type { AudioSegment } from './sound-plan'
-import { type FrameAtSample, heardEffects, keyedMixes, type SoundStage } from './sound-stage'
 
 /** Of a sample. */
 const ROUNDING = 1e-4
+
+/** Where the sounds of media are read from. */
+export interface SoundFiles {
+  sampleRateOf(segment: AudioSegment): Promise<number>
+  /** Fills both sides from a sample of the medium on, which may lie before its start. */
+  read(segment: AudioSegment, first: number, left: Float32Array, right: Float32Array): Promise<void>
+}
 
 /** Fills both sides with the next samples of a sound, one call after another. */
 export type SoundStream = (left: Float32Array, right: Float32Array) => Promise<void>
@@ -22,18 +27,18 @@ export type SoundStream = (left: Float32Array, right: Float32Array) => Promise<v
  */
 export async function playedSource(
   segment: AudioSegment,
-  pool: AudioDecoderPool,
+  files: SoundFiles,
   start: number,
   pitch: number,
 ): Promise<SoundStream> {
-  const rate = await pool.sampleRateOf(segment)
+  const rate = await files.sampleRateOf(segment)
   const step = (rate / MIX_RATE) * pitch
   // Backward the samples are counted down from the file's start, so that both ways go up.
   const startPosition = (start + (segment.isReversed ? -segment.source.end : segment.source.start)) * rate
 
   const read = async (first: number, left: Float32Array, right: Float32Array) => {
-    if (!segment.isReversed) return pool.read(segment, first, left, right)
-    await pool.read(segment, -first - left.length, left, right)
+    if (!segment.isReversed) return files.read(segment, first, left, right)
+    await files.read(segment, -first - left.length, left, right)
     left.reverse()
     right.reverse()
   }
@@ -96,44 +101,50 @@ export function equalised(source: SoundStream, stages: readonly AudioEqSettings[
   }
 }
 
-/** The sound through a clip's effects, in step with the source. */
+/** The mix of an effect over the output samples; nothing where its own one holds. */
+type MixOverTime = ((sample: number) => number) | undefined
+
+/** The sound through effects, in step with the source; `sample` is the first one. */
 export function withEffects(
   source: SoundStream,
-  stage: SoundStage,
-  frameAt: FrameAtSample,
-  firstSample: number,
+  chain: AudioEffectChain,
+  sample: number,
+  begin: () => Promise<void>,
+  mixesAt: (sample: number) => readonly MixOverTime[],
 ): SoundStream {
-  const effects = heardEffects(stage.item)
-  if (effects.length === 0) return source
-  const chain = new AudioEffectChain(MIX_RATE, effects)
-  chain.seek(Math.round((frameAt(firstSample) / stage.fps) * MIX_RATE))
-  const mixes = keyedMixes(effects, stage)
-  const values = effects.map(() => new Float32Array(EFFECT_BLOCK))
   const { latency } = chain
-  let at = firstSample - latency
+  const values: Float32Array[] = []
+  let at = sample - latency
 
   const process = (left: Float32Array, right: Float32Array) => {
     for (let start = 0; start < left.length; start += EFFECT_BLOCK) {
       const end = Math.min(left.length, start + EFFECT_BLOCK)
+      const mixes = mixesAt(at)
       chain.process(left.subarray(start, end), right.subarray(start, end), end - start, (index) => {
         const mix = mixes[index]
         if (!mix) return undefined
-        fillCurve(values[index]!, at, (sample) => mix(frameAt(sample)))
+        values[index] ??= new Float32Array(EFFECT_BLOCK)
+        fillCurve(values[index], at, mix)
         return values[index]
       })
       at += end - start
     }
   }
 
-  let isAhead = false
+  let hasBegun = false
   return async (left, right) => {
-    if (!isAhead) {
-      isAhead = true
-      const ahead = [new Float32Array(latency), new Float32Array(latency)] as const
-      await source(...ahead)
-      process(...ahead)
+    if (!hasBegun) {
+      hasBegun = true
+      await begin()
+      process(...(await readSound(source, latency)))
     }
     await source(left, right)
     process(left, right)
   }
+}
+
+export async function readSound(source: SoundStream, length: number): Promise<StereoSound> {
+  const sound = [new Float32Array(length), new Float32Array(length)] as const
+  await source(...sound)
+  return sound
 }

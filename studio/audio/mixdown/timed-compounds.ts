@@ -1,5 +1,5 @@
-import { sourceSecondAt } from '../playback/segment-sound'
-import type { AudioSegment, DuckingVoice, SoundPlan } from './sound-plan'
+import { sourceSecondAt } from './segment-time'
+import type { AudioSegment } from './sound-plan'
 import type { SoundStage } from './sound-stage'
 import { nearlyOne, type TimedPiece } from './timed-pieces'
 
@@ -20,28 +20,24 @@ interface Passage {
  * of that one, and `outer` what the clip and those around it do to the sound.
  */
 export function playInPieces(
-  whole: SoundPlan,
+  whole: readonly AudioSegment[],
   pieces: readonly TimedPiece[],
   outer: readonly SoundStage[],
   rates: { fps: number; innerFps: number },
-): SoundPlan {
-  const passages = pieces.map((piece) => passageOf(piece, rates.innerFps))
-  return {
-    segments: passages.flatMap((passage) =>
-      whole.segments.flatMap((segment) => playSegment(segment, passage, outer, rates) ?? []),
-    ),
-    voices: whole.voices.flatMap((voice) => placeVoice(voice, passages, rates) ?? []),
-  }
+): AudioSegment[] {
+  return pieces
+    .map((piece) => passageOf(piece, rates.innerFps))
+    .flatMap((passage) => whole.flatMap((segment) => playSegment(segment, passage, outer, rates) ?? []))
 }
 
-function passageOf({ stage, from, to, source, speed, isReversed }: TimedPiece, innerFps: number): Passage {
-  const end = stage.startFrame + stage.to / stage.pace
+function passageOf(piece: TimedPiece, innerFps: number): Passage {
+  const { stage, startFrame, endFrame, source, speed, isReversed } = piece
   const entry = (isReversed ? source.end : source.start) * innerFps
   const pace = (((isReversed ? -speed : speed) * stage.pace) / stage.fps) * innerFps
   return {
     stage,
-    from: end - (to - from) / stage.pace,
-    to: end,
+    from: startFrame,
+    to: endFrame,
     innerAt: (frame) => entry + (frame - stage.startFrame) * pace,
     outerAt: (innerFrame) => stage.startFrame + (innerFrame - entry) / pace,
     pace,
@@ -61,49 +57,21 @@ function playSegment(
   const isReversed = segment.isReversed !== pace < 0
   const entry = sourceSecondAt(segment, innerAt(stage.startFrame), innerFps)
   const played = ((passage.to - stage.startFrame) / fps) * speed
-  const inner = segment.stages.map((innerStage) => ({
-    ...innerStage,
-    startFrame: outerAt(innerStage.startFrame),
-    pace: innerStage.pace * pace,
-  }))
+  const place = (inner: SoundStage) => ({
+    ...inner,
+    startFrame: outerAt(inner.startFrame),
+    pace: inner.pace * pace,
+  })
   return {
     ...segment,
     startFrame,
     endFrame,
+    entryFrame: stage.startFrame,
     source: isReversed ? { start: entry - played, end: entry } : { start: entry, end: entry + played },
     speed,
     isReversed,
-    stages: [stage, ...inner, ...outer],
-  }
-}
-
-/** A voice lowers the others from its first moment to its last, whatever way its clip goes between them. */
-function placeVoice(
-  { span, path }: DuckingVoice,
-  passages: readonly Passage[],
-  { fps, innerFps }: { fps: number; innerFps: number },
-): DuckingVoice | null {
-  const place = (start: number, end: number): [number, number] | null => {
-    const heard = passages.map((passage) => heardIn(passage, start, end)).filter(([from, to]) => from < to)
-    return heard.length > 0
-      ? [Math.min(...heard.map(([from]) => from)), Math.max(...heard.map(([, to]) => to))]
-      : null
-  }
-  const heard = place(span.startFrame, span.endFrame)
-  if (!heard) return null
-  const [startFrame, endFrame] = heard
-  return {
-    path,
-    span: {
-      ...span,
-      startFrame,
-      endFrame,
-      attackFrames: (span.attackFrames / innerFps) * fps,
-      releaseFrames: (span.releaseFrames / innerFps) * fps,
-      ...(span.spans && {
-        spans: span.spans.map(([start, end]) => place(start, end)).filter((range) => range !== null),
-      }),
-    },
+    fades: [stage, ...segment.fades.map(place)],
+    stages: [...segment.stages.map(place), ...outer],
   }
 }
 

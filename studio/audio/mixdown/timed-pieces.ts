@@ -8,9 +8,9 @@ import type { SoundStage } from './sound-stage'
 export interface TimedPiece {
   /** Fades it over into its neighbours, and tells its place as a clip does. */
   stage: SoundStage
-  /** Frames of the clip. */
-  from: number
-  to: number
+  /** Where it sounds, in top-level frames. */
+  startFrame: number
+  endFrame: number
   source: { start: number; end: number }
   /** Source seconds a second of the clip's timeline. */
   speed: number
@@ -57,7 +57,10 @@ export function nearlyOne(speed: number): number {
   return Math.abs(speed - 1) <= SAME_SPEED ? 1 : speed
 }
 
-/** Cuts the heard frames of a clip where its speed changes. */
+/**
+ * Cuts the heard frames of a clip where its speed changes. The places of the cuts hang on the keys alone, so that pieces
+ * of one clip sound as it does.
+ */
 export function timedPieces(
   { item, fps, startFrame, pace }: SoundStage,
   heard: { from: number; to: number },
@@ -69,29 +72,33 @@ export function timedPieces(
   const offset = item.from - timed.item.from
   const sourceAt = (localFrame: number) => sourceMoment({ ...request, localFrame: localFrame + offset })
 
-  const inside = keys
-    .map(({ frame }) => frame - offset)
-    .filter((frame) => frame > heard.from && frame < heard.to)
-  const bounds = [heard.from, ...inside, heard.to]
-  const cuts = bounds.slice(1).flatMap((end, at) => evenStretches(sourceAt, bounds[at]!, end, fps))
   const crossing = (CROSSING_SECONDS * fps) / 2
+  const runUp = RUN_UP_SECONDS * fps
+  const isHeard = (from: number, to: number) =>
+    from - crossing - runUp < heard.to && to + crossing > heard.from
+  const keyFrames = keys.map(({ frame }) => frame - offset)
+  const first = Math.min(heard.from, ...keyFrames.slice(0, 1))
+  const last = Math.max(heard.to, ...keyFrames.slice(-1))
+  const bounds = [first, ...keyFrames.filter((frame) => frame > first && frame < last), last]
+  const stretches = bounds
+    .slice(1)
+    .flatMap((end, at) => evenStretches({ sourceAt, isHeard, fps }, bounds[at]!, end))
 
-  return cuts.flatMap((start, at): TimedPiece[] => {
-    const end = cuts[at + 1] ?? heard.to
-    const last = end - BEFORE_JUMP
-    const distance = sourceAt(last) - sourceAt(start)
-    const speed = (distance / (last - start)) * fps
+  return stretches.flatMap(([start, end]): TimedPiece[] => {
+    const beforeEnd = end - BEFORE_JUMP
+    const distance = sourceAt(beforeEnd) - sourceAt(start)
+    const speed = (distance / (beforeEnd - start)) * fps
     if (Math.abs(speed) < SLOWEST) return []
     // The even run lies halfway between the ends and the middle of what it stands for.
-    const bow = sourceAt((start + last) / 2) - sourceAt(start) - distance / 2
+    const bow = sourceAt((start + beforeEnd) / 2) - sourceAt(start) - distance / 2
     // Backward, the sound of the frame that shows begins at its end.
-    const first = sourceAt(start) + bow / 2 + (speed < 0 ? 1 / sourceFps : 0)
-    const from = at === 0 ? start : start - crossing
-    const to = at === cuts.length - 1 ? end : end + crossing
-    const entry = first + ((from - start) / fps) * speed
-    const exit = first + ((to - start) / fps) * speed
+    const begin = sourceAt(start) + bow / 2 + (speed < 0 ? 1 / sourceFps : 0)
+    const from = start === first ? start : start - crossing
+    const to = end === last ? end : end + crossing
+    const entry = begin + ((from - start) / fps) * speed
+    const exit = begin + ((to - start) / fps) * speed
     // There is nothing before the first sample of a source.
-    const begin = Math.max(0, Math.min(entry, exit))
+    const sourceStart = Math.max(0, Math.min(entry, exit))
     const fades: TimelineItem = {
       id: item.id,
       trackId: item.trackId,
@@ -101,13 +108,14 @@ export function timedPieces(
       from: 0,
       durationInFrames: to - from,
       sourceStart: 0,
-      audioFadeIn: at === 0 ? 0 : CROSSING_SECONDS,
-      audioFadeOut: at === cuts.length - 1 ? 0 : CROSSING_SECONDS,
+      audioFadeIn: start === first ? 0 : CROSSING_SECONDS,
+      audioFadeOut: end === last ? 0 : CROSSING_SECONDS,
     }
+    const placeOf = (frame: number) => startFrame + frame / pace
     const stage: SoundStage = {
       item: fades,
       fps,
-      startFrame: startFrame + from / pace,
+      startFrame: placeOf(from),
       pace,
       from: 0,
       to: to - from,
@@ -115,21 +123,37 @@ export function timedPieces(
       crossfadeOut: 0,
       trackGain: 1,
     }
-    const source = { start: begin, end: begin + Math.abs(exit - entry) }
-    const runUp = at === 0 ? 0 : Math.min(from - heard.from, RUN_UP_SECONDS * fps)
-    return [{ stage, from: from - runUp, to, source, speed: Math.abs(speed), isReversed: speed < 0 }]
+    const source = { start: sourceStart, end: sourceStart + Math.abs(exit - entry) }
+    return [
+      {
+        stage,
+        startFrame: placeOf(Math.max(heard.from, from - runUp)),
+        endFrame: placeOf(Math.min(heard.to, to)),
+        source,
+        speed: Math.abs(speed),
+        isReversed: speed < 0,
+      },
+    ]
   })
 }
 
-/** Where stretches begin that one speed fits well enough. */
-function evenStretches(sourceAt: (frame: number) => number, from: number, to: number, fps: number): number[] {
+interface PlayedTime {
+  sourceAt(frame: number): number
+  isHeard(from: number, to: number): boolean
+  fps: number
+}
+
+/** The heard stretches that one speed fits well enough. */
+function evenStretches(time: PlayedTime, from: number, to: number): [from: number, to: number][] {
+  const { sourceAt, fps } = time
+  if (!time.isHeard(from, to)) return []
   const length = to - from - BEFORE_JUMP
   const [first, last] = [sourceAt(from), sourceAt(from + length)]
   const isEven = [0.25, 0.5, 0.75].every((share) => {
     const distance = sourceAt(from + length * share) - (first + (last - first) * share)
     return Math.abs(distance) * fps <= TOLERANCE_FRAMES
   })
-  if (isEven || to - from < 2 * SHORTEST_SECONDS * fps) return [from]
+  if (isEven || to - from < 2 * SHORTEST_SECONDS * fps) return [[from, to]]
   const middle = (from + to) / 2
-  return [...evenStretches(sourceAt, from, middle, fps), ...evenStretches(sourceAt, middle, to, fps)]
+  return [...evenStretches(time, from, middle), ...evenStretches(time, middle, to)]
 }

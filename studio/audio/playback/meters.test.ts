@@ -1,16 +1,9 @@
 import { expect, it } from 'vitest'
-import type { Composition, TimelineItem } from '@/document/records'
+import type { AudioItem, Composition, Keyframe, TimelineItem } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
 import { compositionOf, soundClip, soundTrack } from '../mixdown/mix-fixture'
 import { planSound } from '../mixdown/sound-plan'
-import {
-  collectMeterSources,
-  collectNestedSources,
-  type MeterSegment,
-  type MeterSource,
-  mixedLevel,
-  trackLevels,
-} from './meters'
+import { type MeterSource, meterSources, mixedLevel, trackLevels } from './meters'
 
 const FPS = 30
 
@@ -22,31 +15,25 @@ function waveformOf(peaks: number[], stereo = false): CachedWaveform {
 
 const loud = new Map([['m', waveformOf(Array(400).fill(0.5), true)]])
 
-function sourcesAt(frame: number, fields: Partial<MeterSegment> = {}, trackId = 'a'): MeterSource[] {
-  const segment: MeterSegment = {
-    mediaId: 'm',
-    from: 10,
-    durationInFrames: 30,
-    volumeDb: 0,
-    audioFadeIn: 0,
-    audioFadeOut: 0,
-    trimBefore: 0,
-    playbackRate: 1,
-    ...fields,
-  }
-  const sources: MeterSource[] = []
-  const request = { frame, fps: FPS, gainMultiplier: 1, trackVolumeGain: 1, segments: [segment], trackId }
-  collectMeterSources(request, sources)
-  return sources
+function sourcesAt(
+  frame: number,
+  fields: Partial<AudioItem> = {},
+  volumeKeys: Keyframe[] = [],
+): MeterSource[] {
+  const clip = { from: 10, durationInFrames: 30, mediaId: 'm', trackId: 'a', ...fields }
+  const keyframes = [{ itemId: 'clip', properties: [{ property: 'volume', keyframes: volumeKeys }] }]
+  const { segments } = planSound(compositionOf([soundClip('clip', new Float32Array(1), clip)], { keyframes }))
+  return meterSources(frame, FPS, segments)
 }
 
 it('collects only what sounds', () => {
   expect(sourcesAt(9)).toEqual([])
   expect(sourcesAt(40)).toEqual([])
-  expect(sourcesAt(20, { muted: true })).toEqual([])
   expect(sourcesAt(10, { audioFadeIn: 0.5 })).toEqual([])
-  expect(sourcesAt(25, { audioFadeIn: 1, volumeDb: -20 })[0]!.gain).toBeCloseTo(0.05)
+  expect(sourcesAt(25, { audioFadeIn: 1, volume: -20 })[0]!.gain).toBeCloseTo(0.05)
   expect(sourcesAt(25)[0]!.sourceTimeSeconds).toBe(0.5)
+  const held = { id: 'k', frame: 0, value: -40, easing: 'linear' as const }
+  expect(sourcesAt(25, {}, [held])[0]!.gain).toBeCloseTo(0.01)
 })
 
 it('sums sources by power and reads silence where there is no sound', () => {
@@ -98,8 +85,7 @@ it('hears what sounds within a compound clip on its track, at the gain of both',
       ['c', { id: 'c', items: [inner], tracks, fps: FPS, durationInFrames: 60 } as Composition],
     ]),
   })
-  const sources: MeterSource[] = []
-  collectNestedSources({ frame: 45, fps: FPS, segments: planSound(composition).segments }, sources)
+  const sources = meterSources(45, FPS, planSound(composition).segments)
   expect(sources).toMatchObject([{ mediaId: 'media-voice', trackId: 'v1', sourceTimeSeconds: 0.5 }])
   expect(sources[0]!.gain).toBeCloseTo(0.01)
 })

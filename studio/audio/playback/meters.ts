@@ -1,50 +1,16 @@
-import { localFrameToSourceTime } from '@/animation/values/source-time'
 import { firstOf } from '@/base/known-entries'
 import type { Track } from '@/document/records'
-import { type ClipFadeSpan, clipFadeSpanGain, FADE_CURVE_X, fadeGainAtFrame } from '@/document/values/fades'
 import type { CachedWaveform } from '@/media/records'
-import { volumeGain } from '../gains'
+import { sourceSecondAt, stageFrameAt } from '../mixdown/segment-time'
 import type { AudioSegment } from '../mixdown/sound-plan'
-import { sourceSecondAt, stageFrameAt, stageGains } from './segment-sound'
-
-/** One clip as the meters see it. */
-export interface MeterSegment {
-  mediaId?: string
-  from: number
-  durationInFrames: number
-  muted?: boolean
-  volumeDb: number
-  /** Seconds. */
-  audioFadeIn: number
-  audioFadeOut: number
-  audioFadeInCurve?: number
-  audioFadeOutCurve?: number
-  audioFadeInCurveX?: number
-  audioFadeOutCurveX?: number
-  /** Frames. */
-  contentStartOffsetFrames?: number
-  contentEndOffsetFrames?: number
-  fadeInDelayFrames?: number
-  fadeOutLeadFrames?: number
-  crossfadeFadeIn?: number
-  crossfadeFadeOut?: number
-  /** Stand for the clip's own fades. */
-  clipFadeSpans?: readonly ClipFadeSpan[]
-  /** The source frame at which the clip begins. */
-  trimBefore: number
-  sourceFps?: number
-  playbackRate: number
-  isReversed?: boolean
-  reverseSourceEnd?: number
-}
+import { stageGains } from '../mixdown/sound-stage'
 
 export interface MeterSource {
   mediaId: string
+  /** Of clip, track and what holds them. */
   gain: number
-  trackVolumeGain: number
   sourceTimeSeconds: number
   windowSeconds: number
-  /** Empty when it belongs to none. */
   trackId: string
 }
 
@@ -60,87 +26,22 @@ const SHORTEST_WINDOW_SECONDS = 0.05
 const SILENT_GAIN = 0.0001
 const HIGHEST_LEVEL = 1.5
 
-/** Volume, fades and crossfades of a clip at one of its frames. */
-function clipGainAt(segment: MeterSegment, localFrame: number, fps: number): number {
-  const { durationInFrames } = segment
-  const fadeGain = segment.clipFadeSpans
-    ? clipFadeSpanGain(localFrame, segment.clipFadeSpans)
-    : fadeGainAtFrame({
-        frame: localFrame,
-        durationInFrames,
-        fadeInFrames: segment.audioFadeIn * fps,
-        fadeOutFrames: segment.audioFadeOut * fps,
-        contentStartOffsetFrames: segment.contentStartOffsetFrames,
-        contentEndOffsetFrames: segment.contentEndOffsetFrames,
-        fadeInDelayFrames: segment.fadeInDelayFrames,
-        fadeOutLeadFrames: segment.fadeOutLeadFrames,
-        fadeInCurve: segment.audioFadeInCurve,
-        fadeOutCurve: segment.audioFadeOutCurve,
-        fadeInCurveX: segment.audioFadeInCurveX ?? FADE_CURVE_X.default,
-        fadeOutCurveX: segment.audioFadeOutCurveX ?? FADE_CURVE_X.default,
-      })
-  const crossfadeGain = fadeGainAtFrame({
-    frame: localFrame,
-    durationInFrames,
-    fadeInFrames: segment.crossfadeFadeIn,
-    fadeOutFrames: segment.crossfadeFadeOut,
-    useEqualPower: true,
-  })
-  return Math.max(0, volumeGain(segment.volumeDb) * fadeGain * crossfadeGain)
-}
-
-/** Appends what sounds at the frame. */
-export function collectMeterSources(
-  request: {
-    frame: number
-    fps: number
-    gainMultiplier: number
-    trackVolumeGain: number
-    segments: readonly MeterSegment[]
-    trackId?: string
-  },
-  sources: MeterSource[],
-): void {
-  const { frame, fps, gainMultiplier, trackVolumeGain, trackId = '' } = request
+/** What sounds at the frame, on the tracks of the timeline that plays. */
+export function meterSources(frame: number, fps: number, segments: readonly AudioSegment[]): MeterSource[] {
   const windowSeconds = meterWindow(fps)
-  for (const segment of request.segments) {
-    const localFrame = frame - segment.from
-    if (segment.muted || !segment.mediaId || localFrame < 0 || localFrame >= segment.durationInFrames)
-      continue
-    const gain = clipGainAt(segment, localFrame, fps) * gainMultiplier
-    if (gain <= SILENT_GAIN) continue
-    const sourceTimeSeconds = localFrameToSourceTime({
-      localFrame,
-      timelineFps: fps,
-      sourceFps: segment.sourceFps ?? fps,
-      sourceStart: segment.trimBefore,
-      speed: segment.playbackRate,
-      isReversed: segment.isReversed,
-      reverseSourceEnd: segment.reverseSourceEnd,
-    })
-    const { mediaId } = segment
-    sources.push({ mediaId, gain, trackVolumeGain, sourceTimeSeconds, windowSeconds, trackId })
-  }
-}
-
-/** Appends what sounds within compound clips at the frame, for the tracks that hold them. */
-export function collectNestedSources(
-  { frame, fps, segments }: { frame: number; fps: number; segments: readonly AudioSegment[] },
-  sources: MeterSource[],
-): void {
-  const windowSeconds = meterWindow(fps)
+  const sources: MeterSource[] = []
   for (const segment of segments) {
-    const { mediaId, startFrame, endFrame, stages, path } = segment
+    const { mediaId, startFrame, endFrame, fades, stages, path } = segment
     if (!mediaId || frame < startFrame || frame >= endFrame) continue
-    const gain = stages.reduce(
+    const gain = [...fades, ...stages].reduce(
       (product, stage) => product * Math.max(...stageGains(stage, stageFrameAt(stage, frame))),
       1,
     )
     if (gain <= SILENT_GAIN) continue
     const sourceTimeSeconds = sourceSecondAt(segment, frame, fps)
-    const { trackId } = firstOf(path)
-    sources.push({ mediaId, gain, trackVolumeGain: 1, sourceTimeSeconds, windowSeconds, trackId })
+    sources.push({ mediaId, gain, sourceTimeSeconds, windowSeconds, trackId: firstOf(path).trackId })
   }
+  return sources
 }
 
 function meterWindow(fps: number): number {
@@ -158,7 +59,7 @@ export function mixedLevel(
     const waveform = waveforms.get(source.mediaId)
     if (!waveform) continue
     resolvedSourceCount++
-    const gain = source.gain * source.trackVolumeGain
+    const { gain } = source
     const left = windowLevel(waveform, 0, source)
     const right = waveform.stereo ? windowLevel(waveform, 1, source) : left
     powers[0]! += (left * gain) ** 2

@@ -1,6 +1,8 @@
 import { expect, it, onTestFinished } from 'vitest'
+import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { Composition, TimelineItem, Track } from '@/document/records'
+import { cutClip } from '@/editing/clips/cuts'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { soundTrack } from '../mixdown/mix-fixture'
@@ -72,6 +74,37 @@ it.each([
 ])('reads the source at %s', (_name, frame, fields, seconds) => {
   expect(scrubSourceTime(clip('a', 'A1', fields), frame, FPS, 10)).toBeCloseTo(seconds)
   expect(scrubSourceTime(clip('a', 'A1', fields), frame, FPS, 0)).toBeNull()
+})
+
+it('hears a cut clip with speed keys as the whole one', () => {
+  const lane = {
+    property: 'speedRamp',
+    keyframes: [0, 50].map((frame) => ({
+      id: `${frame}`,
+      frame,
+      value: 1 + frame / 25,
+      easing: 'linear' as const,
+    })),
+  }
+  const keys = { itemId: 'a', properties: [lane] }
+  const whole = clip('a', 'A1')
+  const { left, right } = cutClip(whole, 31, keys, { fps: FPS })!
+  const cutKeys = [keys, shiftItemKeyframes(keys, right.id, 31)]
+  const tracks = [soundTrack('A1')]
+  for (const frame of [10, 40]) {
+    const heard = pickScrubSource(frame, [whole], tracks, FPS, () => 10, undefined, [keys])
+    const cut = pickScrubSource(frame, [left, right], tracks, FPS, () => 10, undefined, cutKeys)
+    expect(cut!.timeSeconds).toBeCloseTo(heard!.timeSeconds)
+    expect(heard!.timeSeconds).toBeGreaterThan(frame / FPS)
+  }
+})
+
+it('is over where the clip is, unless the next piece goes on', () => {
+  const { left, right } = cutClip(clip('a', 'A1'), 31, undefined, { fps: FPS })!
+  const lengthAt = (frame: number, items: TimelineItem[]) =>
+    pick(items, [soundTrack('A1')], frame)!.lengthSeconds
+  expect(lengthAt(30, [left])).toBeCloseTo(1 / 30)
+  expect(lengthAt(30, [left, right])).toBe(lengthAt(10, [left]))
 })
 
 it('measures both sides in a short stretch of the slice', () => {

@@ -1,21 +1,24 @@
-import { itemSourceFrameAt } from '@/animation/values/source-time'
+import { itemSourceFrameAt, itemSourceMomentAt } from '@/animation/values/source-time'
 import { lookUp } from '@/base/known-entries'
-import { secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
 import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
-import { coversFrame } from '@/document/core/item-rules'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { itemGainOverride } from '@/document/core/live-gains'
-import { timelineFramesToSourceFrames } from '@/document/core/source-window'
-import type { Composition, TimelineItem, Track } from '@/document/records'
-import { fadeGainAtFrame } from '@/document/values/fades'
+import type { Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
 import { isSilentMedia } from '@/storage/library/media-lookup'
 import { volumeGain } from '../gains'
+import { isContinuousSound } from '../mixdown/crossings'
+import { fadeRuns } from '../mixdown/fade-runs'
+import { type SoundStage, stageGains } from '../mixdown/sound-stage'
+import { timedClips } from '../mixdown/timed-pieces'
 
 /** The one clip to hear while the playhead is dragged. */
 export interface ScrubSource {
   item: TimelineItem
   /** Of its source. */
   timeSeconds: number
+  /** How long it goes on there, at most as long as a grain: what was cut off behind it stays silent. */
+  lengthSeconds: number
   gain: number
 }
 
@@ -24,6 +27,7 @@ interface ScrubRequest {
   buffer: AudioBuffer
   sliceStartTimeSeconds: number
   timeSeconds: number
+  lengthSeconds?: number
   gain?: number
 }
 
@@ -40,7 +44,6 @@ type FindComposition = (compositionId: string) => Composition | undefined
 const GRAIN_SECONDS = 0.08
 const GRAIN_FADE_SECONDS = 0.006
 const GRAIN_GAIN = 0.8
-const DEFAULT_FPS = 30
 /** Sound clips are heard before the sound of videos. */
 const AUDIO_CLIP_LEAD = 1000
 
@@ -51,6 +54,7 @@ export function pickScrubSource(
   fps: number,
   mediaDuration: MediaDuration,
   findComposition?: FindComposition,
+  keyframes: readonly ItemKeyframes[] = [],
   depth = 0,
   gainScale = 1,
 ): ScrubSource | null {
@@ -65,8 +69,22 @@ export function pickScrubSource(
       (best, item) => (best && priorityOf(best) <= priorityOf(item) ? best : item),
       undefined,
     )
-  const gainOf = (item: TimelineItem) =>
-    gainScale * scrubClipGain(item, frame, fps, lookUp(heardTracks, item.trackId).volume)
+  const gainOf = (item: TimelineItem) => {
+    const stage: SoundStage = {
+      item,
+      keyframes: keyframes.find(({ itemId }) => itemId === item.id),
+      fps,
+      startFrame: item.from,
+      pace: 1,
+      from: 0,
+      to: item.durationInFrames,
+      crossfadeIn: 0,
+      crossfadeOut: 0,
+      fadeRun: fadeRuns(items, fps).get(item.id),
+      trackGain: volumeGain(lookUp(heardTracks, item.trackId).volume),
+    }
+    return gainScale * Math.max(...stageGains(stage, localFrameOf(item, frame))) * itemGainOverride(item.id)
+  }
 
   const covering = items.filter((item) => heardTracks.has(item.trackId) && coversFrame(item, frame))
   const clip = topmost(covering.filter(hasMediaSound))
@@ -76,13 +94,22 @@ export function pickScrubSource(
       : undefined
 
   const hearClip = (): ScrubSource | null => {
-    const timeSeconds = clip ? scrubSourceTime(clip, frame, fps, mediaDuration(clip, fps)) : null
-    return clip && timeSeconds !== null ? { item: clip, timeSeconds, gain: gainOf(clip) } : null
+    const timed =
+      clip && timedClips(new Map(items.map((item) => [item.id, item])), items, keyframes).get(clip.id)
+    const timeSeconds = clip ? scrubSourceTime(clip, frame, fps, mediaDuration(clip, fps), timed) : null
+    if (!clip || timeSeconds === null) return null
+    return {
+      item: clip,
+      timeSeconds,
+      lengthSeconds: soundingSeconds(clip, frame, items, fps),
+      gain: gainOf(clip),
+    }
   }
   const hearCompound = (): ScrubSource | null => {
     const inner = compound?.compositionId && findComposition?.(compound.compositionId)
     if (!inner) return null
-    const innerFrame = itemSourceFrameAt(compound, frame, fps, inner.fps)
+    const keys = keyframes.find(({ itemId }) => itemId === compound.id)
+    const innerFrame = itemSourceFrameAt(compound, frame, fps, inner.fps, undefined, keys)
     const { items, tracks } = inner
     const gain = gainOf(compound)
     return pickScrubSource(
@@ -92,6 +119,7 @@ export function pickScrubSource(
       inner.fps,
       mediaDuration,
       findComposition,
+      inner.keyframes,
       depth + 1,
       gain,
     )
@@ -106,39 +134,28 @@ export function scrubSourceTime(
   frame: number,
   fps: number,
   mediaDurationSeconds: number,
+  timed: { item: TimelineItem; keyframes?: ItemKeyframes } = { item },
 ): number | null {
   if ((item.type !== 'audio' && item.type !== 'video') || !item.mediaId) return null
   if (!Number.isFinite(mediaDurationSeconds) || mediaDurationSeconds <= 0) return null
-  const timelineFps = fps > 0 ? fps : DEFAULT_FPS
-  const sourceFps = item.sourceFps ?? timelineFps
-  const passed = timelineFramesToSourceFrames(
-    localFrameOf(item, frame),
-    item.speed ?? 1,
-    sourceFps,
-    timelineFps,
-  )
-  const mediaFrames = secondsToFrames(mediaDurationSeconds, sourceFps)
-  const start = item.sourceStart ?? 0
-  const end = item.sourceEnd ?? item.sourceDuration ?? Math.max(start + 1, mediaFrames)
-  const sourceFrame = item.isReversed ? Math.max(start, end - 1 - passed) : start + passed
-  return Math.max(0, Math.min(sourceFrame, mediaFrames - 1)) / sourceFps
+  const shown = item.from + localFrameOf(item, frame)
+  const seconds = itemSourceMomentAt(timed.item, shown, fps, undefined, timed.keyframes)
+  return Math.max(0, Math.min(seconds, mediaDurationSeconds - 1 / (item.sourceFps ?? fps)))
 }
 
-function scrubClipGain(item: TimelineItem, frame: number, fps: number, trackVolumeDb = 0): number {
-  const hasFades = item.type === 'audio' || item.type === 'video'
-  const fadeGain = hasFades
-    ? fadeGainAtFrame({
-        frame: localFrameOf(item, frame),
-        durationInFrames: item.durationInFrames,
-        fadeInFrames: (item.audioFadeIn ?? 0) * fps,
-        fadeOutFrames: (item.audioFadeOut ?? 0) * fps,
-        fadeInCurve: item.audioFadeInCurve,
-        fadeOutCurve: item.audioFadeOutCurve,
-        fadeInCurveX: item.audioFadeInCurveX,
-        fadeOutCurveX: item.audioFadeOutCurveX,
-      })
-    : 1
-  return volumeGain(item.volume ?? 0) * volumeGain(trackVolumeDb) * fadeGain * itemGainOverride(item.id)
+function soundingSeconds(
+  clip: TimelineItem,
+  frame: number,
+  items: readonly TimelineItem[],
+  fps: number,
+): number {
+  const end = itemEnd(clip)
+  const left = (end - frame) / fps
+  if (left >= GRAIN_SECONDS) return GRAIN_SECONDS
+  const goesOn = items.some(
+    (next) => next.trackId === clip.trackId && next.from === end && isContinuousSound(clip, next, fps),
+  )
+  return goesOn ? GRAIN_SECONDS : left
 }
 
 /** The highest samples of both sides in a short stretch. */
@@ -177,12 +194,12 @@ export function createScrubPlayer(): ScrubPlayer {
     source?.disconnect()
   }
   return {
-    async scrub({ buffer, sliceStartTimeSeconds, timeSeconds, gain = 1 }) {
+    async scrub({ buffer, sliceStartTimeSeconds, timeSeconds, lengthSeconds = GRAIN_SECONDS, gain = 1 }) {
       context ??= new AudioContext()
       const output = context
       if (output.state === 'suspended') await output.resume()
       stop()
-      const duration = Math.min(GRAIN_SECONDS, buffer.duration)
+      const duration = Math.min(lengthSeconds, buffer.duration)
       if (duration <= 0) return
       const offset = Math.max(0, Math.min(timeSeconds - sliceStartTimeSeconds, buffer.duration - duration))
       const now = output.currentTime

@@ -1,14 +1,24 @@
-import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { type AudioEffectType, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { AudioSample, AudioSampleSource, BufferTarget, MkvOutputFormat, Output } from 'mediabunny'
 import { describe, expect, it } from 'vitest'
+import { splitClip } from '@/document/core/clip-pieces'
 import type { AudioItem, Composition, Keyframe } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { canvasAudio } from '../mixdown/canvas-audio'
 import { compositionOf, cutUp, FIXTURE_FPS, soundClip, soundTrack } from '../mixdown/mix-fixture'
 import { planSound } from '../mixdown/sound-plan'
-import { largestClick, levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../signals-fixture'
-import type { LoadWindow } from './clip-voice'
+import {
+  largestClick,
+  largestDifference,
+  levelAt,
+  noise,
+  rmsDb,
+  sine,
+  sumOf,
+  TEST_RATE,
+} from '../signals-fixture'
+import type { LoadWindow } from './source-player'
 import { TimelinePlayer } from './timeline-player'
 
 const START = 0.1
@@ -18,15 +28,27 @@ const loadWindow: LoadWindow = async ({ src }, targetTimeSeconds, minReadySecond
   return getDecodedAudioWindow(src, file, { targetTimeSeconds, minReadySeconds })
 }
 
-/** What is heard when a timeline is played from a frame, from then on. */
-async function hear(composition: ExportComposition, frame: number, rate: number): Promise<Float32Array[]> {
+/** What is heard when a timeline is played from a frame, from then on; `edited` takes its place after a second. */
+async function hear(
+  composition: ExportComposition,
+  frame: number,
+  rate: number,
+  edited?: ExportComposition,
+): Promise<Float32Array[]> {
   const context = new OfflineAudioContext(2, 2.9 * TEST_RATE, TEST_RATE)
   const player = new TimelinePlayer(context.destination, loadWindow)
-  player.setPlan(planSound(composition))
+  player.setPlan(planSound(composition), FIXTURE_FPS)
   player.play({ frame, time: START, rate, fps: FIXTURE_FPS })
   await player.fill()
   // What is rendered at once would be ahead of the sound that stretching nodes are sent.
   void context.suspend(0).then(() => setTimeout(() => context.resume(), 50))
+  if (edited) {
+    void context.suspend(START + 1).then(async () => {
+      player.setPlan(planSound(edited), FIXTURE_FPS)
+      await player.fill()
+      setTimeout(() => context.resume(), 50)
+    })
+  }
   const rendered = await context.startRendering()
   player.stop()
   return [0, 1].map((side) => rendered.getChannelData(side).slice(START * TEST_RATE))
@@ -55,11 +77,10 @@ it.each([
 
 describe('a timeline sounds as it is exported', () => {
   const music = () => sumOf(sine(220, -20, 3), sine(3100, -26, 3), noise(-40, 3, 7))
-  const effect = (type: 'noise-reduction' | 'chorus' | 'compressor') => ({
+  const effect = (type: AudioEffectType) => ({
     id: type,
     type,
-    // Noise reduction learns from what came before, so only its delay is compared.
-    params: clampAudioEffectParams(type, type === 'noise-reduction' ? { mix: 0 } : {}),
+    params: clampAudioEffectParams(type, {}),
   })
   const key = (frame: number, value: number) => ({ id: `${frame}`, frame, value, easing: 'linear' as const })
   const lane = (property: string, ...keyframes: Keyframe[]) => ({
@@ -81,8 +102,12 @@ describe('a timeline sounds as it is exported', () => {
     durationInFrames: 72,
   }
 
+  const isStretched = (composition: ExportComposition) =>
+    planSound(composition).segments.some(({ speed }) => speed !== 1)
+
   it.each<[string, ExportComposition]>([
     ['plain', one({})],
+    ['through a room', one({ audioEffects: [effect('reverb'), effect('delay')] })],
     ['with fades and balance', one({ audioFadeIn: 0.8, audioFadeOut: 1, audioPan: 0.5, volume: -3 })],
     [
       'with keyed volume',
@@ -146,15 +171,17 @@ describe('a timeline sounds as it is exported', () => {
       ),
     ],
   ])('%s', async (_name, composition) => {
-    const played = await hear(composition, 0, 1)
     const mix = await canvasAudio.processAudio(composition, new AbortController().signal)
-    const exported = mix!.samples
-    const end = Math.min(played[0]!.length, exported[0]!.length) / TEST_RATE - 0.06
-    played.forEach((side, index) => {
-      const difference = side.map((sample, i) => sample - (exported[index]![i] ?? 0))
-      const level = rmsDb(exported[index]!, 0.06, end)
-      expect(rmsDb(difference, 0.06, end) - level).toBeLessThan(-40)
-    })
+    for (const frame of [0, 37]) {
+      const [left] = await hear(composition, frame, 1)
+      const exported = mix!.samples[0]!.subarray((frame / FIXTURE_FPS) * TEST_RATE)
+      const end = Math.min(left!.length, exported.length) / TEST_RATE - 0.06
+      const difference = left!.map((sample, i) => sample - (exported[i] ?? 0))
+      const level = rmsDb(exported, 0.06, end)
+      // What is stretched meets itself at other places when it begins later.
+      if (frame > 0 && isStretched(composition)) expect(rmsDb(left!, 0.06, end)).toBeCloseTo(level, 0)
+      else expect(rmsDb(difference, 0.06, end) - level, `from frame ${frame}`).toBeLessThan(-40)
+    }
   })
 })
 
@@ -197,4 +224,41 @@ it('a tone has no click where it was cut, nor where more of it is decoded', asyn
     expect(largestClick(left!.subarray(0.1 * TEST_RATE, 2.7 * TEST_RATE), 440)).toBeLessThan(1e-3)
   }
   URL.revokeObjectURL(src)
+})
+
+describe('what is edited while it plays', () => {
+  const sound = sumOf(sine(220, -12, 4), noise(-40, 4, 7))
+  const effects = (['reverb', 'noise-reduction'] as const).map((type) => {
+    return { id: type, type, params: clampAudioEffectParams(type, {}) }
+  })
+  const cutAt = (clip: AudioItem, frame: number) => {
+    const { left, right } = splitClip(clip, frame, FIXTURE_FPS)!
+    return [left, right] as [AudioItem, AudioItem]
+  }
+
+  it.each<[string, Partial<AudioItem>]>([
+    ['plain sound', {}],
+    ['effects', { audioEffects: effects }],
+    ['a stretched sound', { speed: 1.3, durationInFrames: 90 }],
+  ])('goes on without a hole over a cut and its undo: %s', async (_name, fields) => {
+    const clip = soundClip('a', sound, fields)
+    const whole = compositionOf([clip])
+    const cut = compositionOf(cutAt(clip, 31))
+    const [expected] = await hear(whole, 0, 1)
+    for (const [before, after] of [[whole, cut] as const, [cut, whole] as const]) {
+      const [heard] = await hear(before, 0, 1, after)
+      expect(largestDifference(heard!, expected!)).toBeLessThan(1e-3)
+    }
+  })
+
+  it('ends where it was cut off, and goes on where it was drawn out', async () => {
+    const clip = soundClip('a', sine(220, -12, 4))
+    const [left, right] = cutAt(clip, 60)
+    const [shorter] = await hear(compositionOf([clip]), 0, 1, compositionOf([left]))
+    expect(rmsDb(shorter!, 0.9, 1.98)).toBeCloseTo(-15, 0)
+    expect(rmsDb(shorter!, 2.01, 2.7)).toBeLessThan(-100)
+    const [longer] = await hear(compositionOf([left]), 0, 1, compositionOf([left, right]))
+    expect(rmsDb(longer!, 0.9, 2.7)).toBeCloseTo(-15, 1)
+    expect(largestClick(longer!.subarray(0.1 * TEST_RATE, 2.7 * TEST_RATE), 220)).toBeLessThan(1e-3)
+  })
 })

@@ -15,8 +15,8 @@ import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { decibelsToGain } from '../gains'
 import { audioMixSignature } from '../mixdown/audio-mix-signature'
 import { type AudioSegment, planSoundInSteps, type SoundPlan } from '../mixdown/sound-plan'
-import type { LoadWindow } from './clip-voice'
 import { playbackOutput } from './playback-graph'
+import type { LoadWindow } from './source-player'
 import { TimelinePlayer } from './timeline-player'
 import { frameAtTime, type Transport } from './transport'
 
@@ -40,6 +40,13 @@ const REST_MS = 150
 const JUMP_FRAMES = 3
 const MASTER_GLIDE_SECONDS = 0.01
 
+let playedSegments: readonly AudioSegment[] = []
+
+/** What the open timeline sounds like, as it was last planned for playing. */
+export function segmentsThatPlay(): readonly AudioSegment[] {
+  return playedSegments
+}
+
 /** Plays the open timeline's sound in step with a clock. The answer ends it. */
 export function playTimelineSound(clock: SoundClock): () => void {
   const output = playbackOutput()
@@ -54,12 +61,16 @@ export function playTimelineSound(clock: SoundClock): () => void {
   /** What is decoded for the next start: edits of the picture decode nothing anew. */
   let ready: string | null = null
 
+  const setPlan = (plan: SoundPlan) => {
+    playedSegments = plan.segments
+    player.setPlan(plan, clock.fps)
+  }
   const refreshPlan = () => {
     clearTimeout(refreshTimer)
     refreshTimer = undefined
     if (!isPlanStale) return
     isPlanStale = false
-    player.setPlan(runAtOnce(planOpenTimeline()))
+    setPlan(runAtOnce(planOpenTimeline()))
   }
   /** Others have their turns meanwhile; what they change or start makes it pointless. */
   const getReady = async () => {
@@ -70,7 +81,7 @@ export function playTimelineSound(clock: SoundClock): () => void {
       const plan = await runInSlices(planOpenTimeline())
       if (restTimer !== timer) return
       isPlanStale = false
-      player.setPlan(plan)
+      setPlan(plan)
     }
     ready = signature
     player.prepare(clock.currentFrame, clock.fps)

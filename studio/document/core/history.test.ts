@@ -20,6 +20,7 @@ import { clearInOutPoints, setOutPoint } from './marker-commands'
 import { MarkersStore } from './markers-store'
 import { CompositionNavigationStore } from './navigation-store'
 import { PlanStore } from './plan-store'
+import { PlaybackStore } from './playback-store'
 import { CurrentProjectStore } from './project-store'
 import { captureEditorSnapshot } from './snapshots'
 import { fillTimeline, makeClip, spansOnTrack } from './timeline-fixture'
@@ -104,6 +105,18 @@ describe('commands', () => {
     stepEditorHistory('undo')
     move('a', 5)
     expect(nextHistoryEntry('redo')).toBeUndefined()
+  })
+
+  it('puts the playhead back, unless it plays', () => {
+    const frameAfterUndo = (isPlaying: boolean) => {
+      PlaybackStore.setState({ currentFrame: 10, isPlaying })
+      runHistoryCommand('MOVE', () => ItemsStore.getState()._moveItem('a', isPlaying ? 70 : 80))
+      PlaybackStore.setState({ currentFrame: 50 })
+      stepEditorHistory('undo')
+      return PlaybackStore.getState().currentFrame
+    }
+    expect([frameAfterUndo(false), frameAfterUndo(true)]).toEqual([10, 50])
+    PlaybackStore.setState({ isPlaying: false })
   })
 
   it('releases held drags before a step back', () => {

@@ -17,6 +17,7 @@ import { historyLabel } from './history-labels'
 import { releaseLiveEdits } from './live-edits'
 import { CompositionNavigationStore } from './navigation-store'
 import { PlanStore } from './plan-store'
+import { PlaybackStore } from './playback-store'
 import { CurrentProjectStore } from './project-store'
 import { captureEditorSnapshot, isSameDocument, keepEqualRecords, restoreEditorSnapshot } from './snapshots'
 import { useTimelineStore } from './timeline-store'
@@ -289,7 +290,7 @@ function changedDocuments(before: EditorSnapshot, after: EditorSnapshot): Partia
   }
 }
 
-/** Library folders and plan go back only with the steps that changed them. */
+/** Library folders and plan go back only with the steps that changed them, and a film that plays runs on. */
 function restoredState(entry: HistoryEntry, current: EditorSnapshot): EditorSnapshot {
   const { beforeSnapshot, documentsAfter, documentsOnly } = entry
   const documents = {
@@ -297,7 +298,12 @@ function restoredState(entry: HistoryEntry, current: EditorSnapshot): EditorSnap
     ...('assetOrganization' in documentsAfter && { assetOrganization: beforeSnapshot.assetOrganization }),
     ...('plan' in documentsAfter && { plan: beforeSnapshot.plan }),
   }
-  return { ...(documentsOnly ? current : beforeSnapshot), ...documents }
+  const { isPlaying } = PlaybackStore.getState()
+  return {
+    ...(documentsOnly ? current : beforeSnapshot),
+    ...documents,
+    ...(isPlaying && { currentFrame: current.currentFrame }),
+  }
 }
 
 /** A timeline that is gone by now comes back with the snapshot. */

@@ -301,7 +301,8 @@ function linkKeyOf(item: TimelineItem): string {
   return [item.originId, item.mediaId, item.from, item.durationInFrames, item.sourceStart ?? 0].join('|')
 }
 
-function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
+/** A sound that does may stand for that of a film or compound clip. */
+export function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
   const source = playedSourceOf(a)
   return source !== undefined && source === playedSourceOf(b)
 }

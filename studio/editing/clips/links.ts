@@ -1,7 +1,12 @@
 import { newId } from '@/base/ids'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
-import { expandToLinkGroups, linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
+import {
+  expandToLinkGroups,
+  linkedAudioItemOf,
+  linkedGroupMembers,
+  playsSameSource,
+} from '@/document/core/linked-clips'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import type { Outcome } from '../records'
@@ -28,11 +33,13 @@ export function linkItems(itemIds: readonly string[]): Outcome {
     'LINK_ITEMS',
     () => {
       const linkedGroupId = newId()
+      const sounds = linked.filter(({ type }) => type === 'audio')
       ItemsStore.getState()._updateItems(
-        linked.map((item) => [
-          item.id,
-          { linkedGroupId, ...(item.type !== 'audio' && { embeddedAudioMuted: undefined }) },
-        ]),
+        linked.map((item) => {
+          // Only its own sound gives a silent picture its voice back: another recorder's replaces it.
+          const hasSound = item.type !== 'audio' && sounds.some((sound) => playsSameSource(sound, item))
+          return [item.id, { linkedGroupId, ...(hasSound && { embeddedAudioMuted: undefined }) }]
+        }),
       )
       SelectionStore.getState().selectItems(ids)
     },

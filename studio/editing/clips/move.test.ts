@@ -141,6 +141,16 @@ describe('links', () => {
     expect(itemOf('v').embeddedAudioMuted).toBeUndefined()
   })
 
+  it('leaves a picture silent that is tied to the sound of another recorder', () => {
+    const film = makeClip('v', 'V1', 0, 40, { mediaId: 'film', embeddedAudioMuted: true })
+    fillTimeline({ items: [film, makeClip('recorder', 'A1', 0, 40, { mediaId: 'recorder' })] })
+    linkItems(['v', 'recorder'])
+    expect(itemOf('v')).toMatchObject({
+      linkedGroupId: itemOf('recorder').linkedGroupId,
+      embeddedAudioMuted: true,
+    })
+  })
+
   it('frees a pair of an old project, which has no group', () => {
     const old = { originId: 'drop', mediaId: 'film' }
     fillTimeline({ items: [makeClip('v', 'V1', 0, 40, old), makeClip('a', 'A1', 0, 40, old)] })

@@ -32,6 +32,11 @@ export function playedSource(item: TimelineItem, fps: number): { start: number; 
   return { start: Math.min(sourceStart, ...frames), end: Math.max(sourceEnd, ...frames) }
 }
 
+/** The same with what a trim may bring back. */
+export function wholeSource(item: TimelineItem, fps: number): { start: number; end: number } {
+  return { start: 0, end: Math.max(item.sourceDuration ?? 0, playedSource(item, fps).end) }
+}
+
 /** Puts other source under a remapped clip. */
 export function shiftRemapValues(itemId: string, seconds: number): void {
   const updates = timeRemapKeysOf(itemId).map((key) => ({

@@ -9,6 +9,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import {
   canAddTransition,
+  isTransitionCapable,
   maxTransitionDuration,
   mergeTransitionUpdates,
   normalizeTransition,
@@ -61,6 +62,9 @@ export function addTransition(transition: NewTransition): Outcome<{ id: string }
       alignment,
       wanted === undefined,
     )
+  if (left && right && !(isTransitionCapable(left) && isTransitionCapable(right))) {
+    return { ok: false, reason: 'no-picture' }
+  }
   if (!placement) return { ok: false, reason: 'no-cut', detail: 'They do not meet' }
   if (placement.hasExisting) {
     return { ok: false, reason: 'no-cut', detail: 'There is a transition at this cut already' }

@@ -97,6 +97,9 @@ describe('addTransition', () => {
   it('leaves a cut alone that has one, and a locked track', () => {
     expect(addTransition({ leftClipId: 'c', rightClipId: 'd' }).ok).toBe(true)
     expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toMatchObject({ reason: 'no-cut' })
+    expect(addTransition({ leftClipId: 'sound', rightClipId: 'more' })).toMatchObject({
+      reason: 'no-picture',
+    })
     fillTimeline({ items: ItemsStore.getState().items, tracks: { V1: { locked: true } } })
     expect(addTransition({ leftClipId: 'a', rightClipId: 'b' })).toMatchObject({ reason: 'locked' })
   })

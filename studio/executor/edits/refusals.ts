@@ -16,6 +16,7 @@ const REFUSALS: Sentences = {
   'no-gap': 'There is no gap to close. Read the timeline for the current gaps.',
   'no-group': 'Choose groups: group_clips makes one.',
   'no-layers': 'Only visual layers can join a group.',
+  'no-picture': 'Only video, image, graphic and composition clips can take a transition.',
   'no-room':
     'Other clips, or one linked with it, leave no room there. Choose an empty span or another track.',
   'no-shader': 'A shader transition needs its shader.',

@@ -145,6 +145,11 @@ describe('silence in clips', () => {
     expect(reads.map(([start]) => start)).toEqual([0, 19.75])
   })
 
+  it('is looked for in the whole source where trims may bring more of it', async () => {
+    await analyzeSilenceForItems(['two'], {}, { wholeSource: true, words: async () => [] })
+    expect(reads[0]![0]).toBe(0)
+  })
+
   it('ends when it is stopped', async () => {
     const stop = new AbortController()
     const running = analyzeSilenceForItems(['one'], {}, { signal: stop.signal, words: async () => [] })

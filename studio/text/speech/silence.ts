@@ -4,7 +4,7 @@ import { createLogger } from '@/base/logger'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isNumber } from '@/document/values/stored-fields'
-import { playedSource } from '@/editing/clips/time-lanes'
+import { playedSource, wholeSource } from '@/editing/clips/time-lanes'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { SourceRange, TranscriptWord } from '@/storage/records'
 import { mergeSourceRanges } from '@/storage/workspace/source-ranges'
@@ -27,6 +27,8 @@ interface SilenceTarget {
 interface SilenceOptions {
   signal?: AbortSignal
   onProgress?(fraction: number): void
+  /** Also what the clips leave out of their source. */
+  wholeSource?: boolean
   /** The words of the stored transcript, unless the caller has others. */
   words?(mediaId: string): Promise<TranscriptWord[]>
 }
@@ -63,7 +65,7 @@ export async function analyzeSilenceForItems(
 }> {
   const { signal, onProgress } = options
   const settings = resolveSilenceSettings(request)
-  const targets = silenceTargets(itemIds)
+  const targets = silenceTargets(itemIds, options.wholeSource ? wholeSource : playedSource)
   const results = new Map<string, SourceRange[] | null>(targets.map(({ mediaId }) => [mediaId, null]))
   const waiting = [...targets]
   let done = 0
@@ -92,13 +94,13 @@ export async function analyzeSilenceForItems(
   }
 }
 
-function silenceTargets(itemIds: readonly string[]): SilenceTarget[] {
+function silenceTargets(itemIds: readonly string[], sourceOf: typeof playedSource): SilenceTarget[] {
   const { itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const spansOf = new Map<string, SourceRange[]>()
   for (const clip of itemIds.map((id) => itemById.get(id))) {
     if (!isSpeechClip(clip)) continue
-    const { start, end } = playedSource(clip, fps)
+    const { start, end } = sourceOf(clip, fps)
     const sourceFps = clip.sourceFps ?? fps
     const spans = spansOf.get(clip.mediaId) ?? []
     spansOf.set(clip.mediaId, [...spans, { start: start / sourceFps, end: end / sourceFps }])

@@ -19,7 +19,7 @@ type SetDucking = Extract<FinishingOperation, { type: 'set_ducking' }>
 const MAX_AUDIO_EFFECTS = 8
 
 /** The voice of each source clip, measured while the batch is prepared. */
-const voicedRangesOf = new WeakMap<SetDucking, ReadonlyMap<string, SourceRange[]>>()
+const voicedRangesOf = new WeakMap<SetDucking, ReadonlyMap<string, SourceRange[] | undefined>>()
 
 /** Every band and cut beside these has its own group of fields. */
 const SOUND_FIELDS = {
@@ -90,10 +90,10 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
     check: checkDucking,
     async prepare(operation, { signal }) {
       if (!operation.settings || operation.settings.signal === false) return
-      const voiced = new Map<string, SourceRange[]>()
+      const voiced = new Map<string, SourceRange[] | undefined>()
       for (const clip of audibleClips(operation.itemIds)) {
-        const ranges = await measureVoicedRanges(clip, signal)
-        if (ranges?.length) voiced.set(clip.id, ranges)
+        if (!clip.mediaId || voiced.has(clip.mediaId)) continue
+        voiced.set(clip.mediaId, await measureVoicedRanges(clip, signal))
       }
       voicedRangesOf.set(operation, voiced)
     },
@@ -102,18 +102,18 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
         ? `Lower ${settings.targetTrackIds.map(trackName).join(', ')} by ${-settings.duckOthersDb} dB while ${layersName(itemIds)} ${itemIds.length === 1 ? 'is' : 'are'} heard`
         : `Stop ${layersName(itemIds)} from lowering other tracks`,
     apply(operation) {
-      for (const { id } of audibleClips(operation.itemIds)) {
-        updateItem(id, { audioDucking: duckingOf(operation, id) })
+      for (const { id, mediaId } of audibleClips(operation.itemIds)) {
+        updateItem(id, { audioDucking: duckingOf(operation, mediaId) })
       }
     },
   },
 }
 
-function duckingOf(operation: SetDucking, itemId: string): AudioDucking | undefined {
+function duckingOf(operation: SetDucking, mediaId = ''): AudioDucking | undefined {
   if (!operation.settings) return undefined
   const { signal: _, ...ducking } = operation.settings
-  const voicedRanges = voicedRangesOf.get(operation)?.get(itemId)
-  return { ...ducking, ...(voicedRanges && { voicedRanges }) }
+  const voicedRanges = voicedRangesOf.get(operation)?.get(mediaId)
+  return { ...ducking, ...(voicedRanges?.length && { voicedRanges }) }
 }
 
 /** Of the settings given; a band or cut is written whole. */

@@ -1,11 +1,11 @@
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
-import { playedSource } from '@/editing/clips/time-lanes'
+import { wholeSource } from '@/editing/clips/time-lanes'
 import type { SourceRange } from '@/storage/records'
 import { isSpeechClip } from '@/text/captions/caption-items'
 import { analyzeSilenceForItems, DEFAULT_SILENCE_REMOVAL_SETTINGS } from '@/text/speech/silence'
 
-/** Source seconds in which a clip's voice is heard; undefined where its sound cannot be read. */
+/** Seconds in which the whole source of a clip is voiced, as trims may bring more of it; undefined where it cannot be read. */
 export async function measureVoicedRanges(
   clip: TimelineItem,
   signal: AbortSignal,
@@ -15,18 +15,18 @@ export async function measureVoicedRanges(
   const { rangesByMediaId, failedMediaIds } = await analyzeSilenceForItems(
     [clip.id],
     DEFAULT_SILENCE_REMOVAL_SETTINGS,
-    { signal },
+    { signal, wholeSource: true },
   )
   if (failedMediaIds.length > 0) return undefined
-  const played = playedSource(clip, fps)
+  const whole = wholeSource(clip, fps)
   const sourceFps = clip.sourceFps ?? fps
   const voiced: SourceRange[] = []
-  let start = played.start / sourceFps
+  let start = whole.start / sourceFps
   const quiet = (rangesByMediaId[clip.mediaId] ?? []).toSorted((a, b) => a.start - b.start)
   for (const pause of quiet) {
     if (pause.start > start) voiced.push({ start, end: pause.start })
     start = Math.max(start, pause.end)
   }
-  const end = played.end / sourceFps
+  const end = whole.end / sourceFps
   return end > start ? [...voiced, { start, end }] : voiced
 }

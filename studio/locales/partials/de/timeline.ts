@@ -373,6 +373,8 @@ export default {
       'no-gap': 'Es gibt keine Lücke zu schließen.',
       'no-group': 'Wähl eine Gruppe aus, um sie aufzuheben.',
       'no-layers': 'Wähl Ebenen mit Bild aus, um sie zu gruppieren.',
+      'no-picture':
+        'Überblenden lassen sich nur Bildclips. Ton blendest du mit den Griffen an den Clipenden ein und aus.',
       'no-room': 'Andere Clips lassen dafür keinen Platz.',
       'no-shader': 'Wähl zuerst einen Shader für den Übergang.',
       'not-adjoining': 'Zwischen diesen Clips ist eine Lücke, oder es fehlt dort Material.',

@@ -369,6 +369,7 @@ export default {
       'no-gap': 'There is no gap to close.',
       'no-group': 'Select a group to ungroup it.',
       'no-layers': 'Select layers with a picture to group them.',
+      'no-picture': 'Only picture clips can crossfade. Sound clips fade by the handles at their ends.',
       'no-room': 'Other clips leave no room for that.',
       'no-shader': 'Choose a shader for the transition first.',
       'not-adjoining': 'There is a gap between these clips, or some of the footage is missing there.',

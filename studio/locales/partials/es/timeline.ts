@@ -373,6 +373,8 @@ export default {
       'no-gap': 'No hay ningún hueco que cerrar.',
       'no-group': 'Selecciona un grupo para desagruparlo.',
       'no-layers': 'Selecciona capas con imagen para agruparlas.',
+      'no-picture':
+        'Solo los clips de imagen admiten un fundido cruzado. El sonido se funde con los tiradores de los extremos del clip.',
       'no-room': 'Los demás clips no dejan sitio para eso.',
       'no-shader': 'Elige antes un shader para la transición.',
       'not-adjoining': 'Hay un hueco entre estos clips o falta material ahí.',

@@ -372,6 +372,8 @@ export default {
       'no-gap': 'Il n’y a aucun vide à combler.',
       'no-group': 'Sélectionnez le groupe à dégrouper.',
       'no-layers': 'Sélectionnez des calques avec une image pour les grouper.',
+      'no-picture':
+        'Seuls les clips d’image acceptent un fondu enchaîné. Pour le son, utilisez les poignées aux extrémités du clip.',
       'no-room': 'Les autres clips ne laissent pas assez de place.',
       'no-shader': 'Choisissez d’abord un shader pour la transition.',
       'not-adjoining': 'Il y a un vide entre ces clips, ou il y manque de la matière.',

@@ -370,6 +370,8 @@ export default {
       'no-gap': 'Não há lacuna para fechar.',
       'no-group': 'Selecione um grupo para desagrupá-lo.',
       'no-layers': 'Selecione camadas com imagem para agrupá-las.',
+      'no-picture':
+        'Só clipes de imagem aceitam dissolução cruzada. Para o som, use as alças nas pontas do clipe.',
       'no-room': 'Os outros clipes não deixam espaço para isso.',
       'no-shader': 'Escolha primeiro um shader para a transição.',
       'not-adjoining': 'Há uma lacuna entre estes clipes ou falta material ali.',

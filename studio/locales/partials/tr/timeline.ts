@@ -370,6 +370,8 @@ export default {
       'no-gap': 'Kapatılacak boşluk yok.',
       'no-group': 'Çözmek için bir grup seçin.',
       'no-layers': 'Gruplamak için görüntüsü olan katmanlar seçin.',
+      'no-picture':
+        'Çapraz geçiş yalnızca görüntü kliplerine eklenebilir. Ses için klibin uçlarındaki tutamaçları kullanın.',
       'no-room': 'Diğer klipler buna yer bırakmıyor.',
       'no-shader': 'Önce geçiş için bir shader seçin.',
       'not-adjoining': 'Bu kliplerin arasında boşluk var ya da orada görüntünün bir bölümü eksik.',

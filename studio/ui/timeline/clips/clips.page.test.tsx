@@ -209,6 +209,9 @@ test('the volume line is pulled down after the pointer has rested on it', async 
   await dragMouse(from, { x: from.x, y: from.y + 10 })
   expect(item('sound').volume).toBeLessThan(-5)
   expect(item('sound').from).toBe(0)
+  expect(SelectionStore.getState().selectedItemIds).toEqual([])
+  element('.quobrix-volume-line').click()
+  expect(SelectionStore.getState().selectedItemIds).toContain('sound')
 })
 
 test('an edge that the volume line crosses is trimmed, however long the pointer has rested there', async () => {

@@ -100,7 +100,7 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
   })
   const best = longest(placements)
   if (!best) {
-    tellRefusal({ ok: false, reason: 'no-cut' })
+    tellRefusal({ ok: false, reason: picture || itemIds.length === 0 ? 'no-cut' : 'no-picture' })
     return
   }
   if (best.existingTransitionId) {

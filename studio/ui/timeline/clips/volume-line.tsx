@@ -6,6 +6,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
 import { writePropertyAtFrame } from '@/editing/keys/property-writer'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { guardClick } from './click-guard'
 import { startEditDrag } from './edit-drag'
 import { endTrial, tryValues } from './tried-values'
 
@@ -34,6 +35,7 @@ export function VolumeLine({ item, isEditing }: { item: TimelineItem; isEditing:
   const press = (event: PointerEvent<HTMLElement>) => {
     if (!isActive || event.button !== 0) return
     event.stopPropagation()
+    guardClick(event.nativeEvent, event.currentTarget)
     startVolumeDrag(event, item, volume)
   }
   return (
@@ -49,7 +51,6 @@ export function VolumeLine({ item, isEditing }: { item: TimelineItem; isEditing:
       }}
       onPointerLeave={leave}
       onPointerDown={press}
-      onClick={(event) => isActive && event.stopPropagation()}
       onDoubleClick={(event) => {
         event.stopPropagation()
         if (isActive) setVolume(item, 0)

@@ -4,6 +4,7 @@ import { createScrubPlayer, pickScrubSource, type ScrubPlayer } from '@/audio/pl
 import { createLogger } from '@/base/logger'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
@@ -45,11 +46,12 @@ async function playGrain(frame: number): Promise<void> {
     useTimelineStore.getState().fps,
     ({ mediaId }) => getMediaMetadataById(mediaId)?.duration ?? 0,
     CompositionsStore.getState().getComposition,
+    KeyframesStore.getState().keyframes,
   )
   const mediaId = source?.item.mediaId
   const url = mediaId && (await resolveMediaUrl(mediaId))
   if (!source || !mediaId || !url) return
-  const { timeSeconds, gain } = source
+  const { timeSeconds, lengthSeconds, gain } = source
   // All frames of a second share one window.
   const targetTimeSeconds = Math.floor(timeSeconds)
   const { buffer, startTime } = await getDecodedAudioWindow(mediaId, url, { targetTimeSeconds })
@@ -59,6 +61,7 @@ async function playGrain(frame: number): Promise<void> {
     buffer,
     sliceStartTimeSeconds: startTime,
     timeSeconds,
+    lengthSeconds,
     gain: gain * volumeGain(PlaybackStore.getState().masterBusDb),
   })
 }
