@@ -65,6 +65,31 @@ test('a compound clip whose contents became longer says so, and can be fitted to
   expect(messages).toEqual([])
 })
 
+test('a picture that is shown whole stays under the wheel, and with Control it grows about the pointer', async () => {
+  const { page } = await studio.open()
+  await startProject(page, 'Large')
+  await page.getByRole('button', { name: 'Add a layer' }).click()
+  await page.getByRole('menuitem', { name: 'Solid' }).click()
+  await page.getByRole('button', { name: 'Inspector' }).click()
+  const scale = page.getByLabel('Scale', { exact: true }).first()
+  await scale.fill('250')
+  await scale.press('Enter')
+  const picture = page.locator('.quobrix-viewer-picture')
+  const fitted = (await picture.boundingBox())!
+  const pointer = { x: fitted.x + fitted.width * 0.8, y: fitted.y + fitted.height * 0.3 }
+  await page.mouse.move(pointer.x, pointer.y)
+  await page.mouse.wheel(200, 200)
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, -100)
+  await expect.poll(async () => (await picture.boundingBox())!.width).toBeGreaterThan(fitted.width)
+  await page.mouse.wheel(0, -100)
+  await page.keyboard.up('Control')
+  await expect.poll(async () => (await picture.boundingBox())!.width).toBeGreaterThan(fitted.width * 1.4)
+  const { x, y, width, height } = (await picture.boundingBox())!
+  expect((pointer.x - x) / width).toBeCloseTo(0.8, 2)
+  expect((pointer.y - y) / height).toBeCloseTo(0.3, 2)
+})
+
 test('what is typed right after a text is added becomes its words and its name', async () => {
   const { page } = await studio.open()
   await startProject(page, 'Title')

@@ -47,7 +47,7 @@ const TRAITS: {
   [Field in PictureField]-?: Traits | ((value: NonNullable<TimelineItem[Field]>) => Traits)
 } = {
   ...changesNothing('id', 'type', 'label', 'trackId', 'from', 'durationInFrames', 'originId', 'ageAtStart'),
-  ...changesNothing('linkedGroupId', 'ownership', 'ui', 'parkedExitIds', 'captionAutoAttach'),
+  ...changesNothing('linkedGroupId', 'ownership', 'ui', 'parkedExitIds', 'captionAutoAttach', 'canvasHome'),
   ...changesNothing('mediaId', 'src', 'audioSrc', 'thumbnailUrl', 'sourceWidth', 'sourceHeight'),
   ...changesNothing('motionTracks', 'cameraSolve'),
   hidden: ['cuts'],

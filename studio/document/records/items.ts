@@ -28,6 +28,7 @@ import { readEffect } from './effects'
 import { type GroupStyle, normalizeLayerStates } from './groups'
 import {
   type ItemTransform,
+  readCanvasHome,
   readConstraints,
   readCornerPin,
   readCrop,
@@ -124,6 +125,7 @@ const SHARED_FIELDS = {
   transformParent: readTransformParent,
   rig: readRig,
   constraints: readConstraints,
+  canvasHome: readCanvasHome,
   trackFollow: readTrackFollow,
   motionLayers: listOf(readMotionLayer),
   motionModifiers: listOf(readMotionModifier),

@@ -11,6 +11,7 @@ import {
   readFlag,
   readNumber,
   readPoint,
+  readPositive,
   readText,
   recordOf,
   withDefault,
@@ -150,6 +151,23 @@ export const readConstraints = recordOf({
 })
 
 export interface Constraints extends Found<typeof readConstraints> {}
+
+/** Where a layer lay on the canvas that it was last placed on by hand: other formats are laid out from there. */
+export const readCanvasHome = recordOf(
+  {
+    canvas: recordOf({ width: readPositive, height: readPositive }, ['width', 'height']),
+    x: readNumber,
+    y: readNumber,
+    width: readNumber,
+    height: readNumber,
+    anchorX: readNumber,
+    anchorY: readNumber,
+    transformParent: readTransformParent,
+  },
+  ['canvas', 'x', 'y', 'width', 'height'],
+)
+
+export interface CanvasHome extends Found<typeof readCanvasHome> {}
 
 /** [x, y] in fractions of the layer's box; handles are offsets from the position. */
 export type FractionPair = [x: number, y: number]

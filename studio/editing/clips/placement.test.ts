@@ -7,6 +7,7 @@ import {
   chooseTrackForItem,
   chooseTrackForPlacement,
   findFreeTrack,
+  freeTracksOnTop,
   groupTracks,
   mediaTracks,
   nearestTrackOfKind,
@@ -72,6 +73,17 @@ it('finds a free track for a new layer, or makes one on top', () => {
   const made = findFreeTrack(tracks, 21, 'V1')
   expect(made.tracks.find((track) => track.id === made.trackId)).toMatchObject({ kind: 'video', order: -1 })
   expect(findFreeTrack(made.tracks, 21)).toEqual(made)
+})
+
+it('finds the tracks on which a picture is not covered', () => {
+  const tracks = tracksOf({ V5: {}, V4: { locked: true }, V3: {}, V2: {}, V1: {}, A1: {} })
+  ItemsStore.getState().setItems([makeClip('title', 'V2', 0, 50), makeClip('shot', 'V1', 0, 90)])
+  const namesAt = (from: number) => freeTracksOnTop(tracks, from, 10).map(({ id }) => id)
+  expect([namesAt(45), namesAt(50), namesAt(90)]).toEqual([
+    ['V5', 'V3'],
+    ['V5', 'V3', 'V2'],
+    ['V5', 'V3', 'V2', 'V1'],
+  ])
 })
 
 it('places new items one after the other where they would overlap', () => {

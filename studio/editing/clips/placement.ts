@@ -2,6 +2,7 @@ import { newId } from '@/base/ids'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import {
   byOrder,
   createTrack,
@@ -112,9 +113,57 @@ export function chooseTrackForPlacement({
   return places.find((place) => place.preservedTime) ?? places[0] ?? null
 }
 
+/** Where media go at a frame: footage on the main track, pictures above what is there; undefined asks for a new one. */
+export function findTrackForMedia(
+  itemType: ItemType,
+  from: number,
+  durationInFrames: number,
+): Track | undefined {
+  const { tracks, items } = ItemsStore.getState()
+  const { activeTrackId } = SelectionStore.getState()
+  if (itemType === 'audio') {
+    const place = chooseTrackForPlacement({
+      tracks,
+      items,
+      activeTrackId: activeTrackId ?? undefined,
+      proposedFrame: from,
+      durationInFrames,
+      itemType,
+    })
+    return place?.preservedTime ? tracks.find(({ id }) => id === place.trackId) : undefined
+  }
+  const main = itemType === 'video' ? findFootageTrack(activeTrackId) : undefined
+  if (main && findFreeStart(from, durationInFrames, main.id, items) === from) return main
+  const free = freeTracksOnTop(tracks, from, durationInFrames)
+  return free.find(({ id }) => id === activeTrackId) ?? free.at(-1)
+}
+
+/** Where footage goes: the active track if it is one for footage, else the main one, which lies below all others. */
+export function findFootageTrack(activeTrackId: string | null): Track | undefined {
+  const { tracks, itemsByTrackId } = ItemsStore.getState()
+  const pictureTracks = editableTracks(tracks).filter((track) => track.kind === 'video')
+  const holdsFootage = ({ id }: Track) => itemsByTrackId.get(id)?.some(({ type }) => type === 'video')
+  const active = pictureTracks.find(({ id }) => id === activeTrackId)
+  const isForFootage = active && (holdsFootage(active) || !itemsByTrackId.has(active.id))
+  return isForFootage ? active : (pictureTracks.findLast(holdsFootage) ?? pictureTracks.at(-1))
+}
+
+/** The tracks on which a picture would lie above all that shows meanwhile, from the top. */
+export function freeTracksOnTop(tracks: readonly Track[], from: number, durationInFrames: number): Track[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const isFree = ({ id }: Track) =>
+    !(itemsByTrackId.get(id) ?? []).some(
+      (item) => itemEnd(item) > from && item.from < from + durationInFrames,
+    )
+  const pictureTracks = mediaTracks(tracks).filter((track) => track.kind === 'video')
+  const covering = pictureTracks.findIndex((track) => !isFree(track))
+  const free = new Set(covering < 0 ? pictureTracks : pictureTracks.slice(0, covering))
+  return editableTracks(tracks).filter((track) => free.has(track))
+}
+
 /**
- * Where a new layer goes at the playhead: the active track when nothing follows on it, else the top-most picture
- * track when it is free for that long, else a new one above all others. `tracks` may hold that new one.
+ * Where a new layer goes at the playhead, above all that shows there: the active track when nothing follows on it, else
+ * the top-most picture track when it is free for that long, else a new one. `tracks` may hold that new one.
  */
 export function findFreeTrack(
   tracks: Track[],
@@ -123,15 +172,14 @@ export function findFreeTrack(
 ): { trackId: string; tracks: Track[] } {
   const { itemsByTrackId } = ItemsStore.getState()
   const { currentFrame } = PlaybackStore.getState()
-  const pictureTracks = editableTracks(tracks).filter((track) => track.kind === 'video')
-  const isFreeUntil = (track: Track, end: number) =>
-    (itemsByTrackId.get(track.id) ?? []).every((item) => itemEnd(item) <= currentFrame || item.from >= end)
-  const active = pictureTracks.find((track) => track.id === activeTrackId)
-  if (active && isFreeUntil(active, Number.POSITIVE_INFINITY)) return { trackId: active.id, tracks }
+  const free = freeTracksOnTop(tracks, currentFrame, durationInFrames)
+  const isLast = ({ id }: Track) =>
+    (itemsByTrackId.get(id) ?? []).every((item) => itemEnd(item) <= currentFrame)
+  const active = free.find((track) => track.id === activeTrackId)
+  if (active && isLast(active)) return { trackId: active.id, tracks }
   const top = tracks.reduce((order, track) => Math.min(order, track.order), 1)
-  const highest = pictureTracks[0]
-  if (highest?.order === top && isFreeUntil(highest, currentFrame + durationInFrames))
-    return { trackId: highest.id, tracks }
+  const highest = free[0]
+  if (highest?.order === top) return { trackId: highest.id, tracks }
   const track = createTrack({ tracks, kind: 'video', order: top - 1 })
   return { trackId: track.id, tracks: [track, ...tracks] }
 }

@@ -5,6 +5,7 @@ import type {
   ItemTransform,
   ItemType,
   KeyframeLane,
+  TimelineItem,
   VectorLane,
 } from '@/document/records'
 
@@ -21,34 +22,45 @@ export interface CanvasMapping {
   vertical: AxisMapping
 }
 
+export interface Growth {
+  x: number
+  y: number
+}
+
 const UNCHANGED: AxisMapping = { scale: 1, shift: 0, grow: 1, add: 0 }
 /** px by which a box may miss the edges and still fill the canvas. */
 const FILLS_WITHIN = 2
 /** The share of the canvas on both sides of its middle that counts as the middle. */
 const MIDDLE_SHARE = 1 / 8
 
-/** Pictures that would be distorted. */
-const KEEPS_ASPECT: ReadonlySet<ItemType> = new Set([
-  'video',
-  'image',
-  'composition',
-  'graphic',
-  'lottie',
-  'model',
-])
+/**
+ * What may happen to a layer's picture: a free one is stretched, all others keep their proportions. The sides of footage
+ * may be cut off, those of a design not; what carries others shrinks to fit and never grows, as they do the same.
+ */
+export type Proportions = 'free' | 'footage' | 'design' | 'carrier'
 
-/** A layer that carries others keeps its size, which they would take on. */
+const PROPORTIONS: Partial<Record<ItemType, Proportions>> = {
+  video: 'footage',
+  image: 'footage',
+  composition: 'design',
+  graphic: 'design',
+  lottie: 'design',
+  model: 'design',
+}
+
+export function proportionsOf({ type, shapeType, constraints }: TimelineItem): Proportions {
+  const isFigure = type === 'shape' && shapeType !== 'rectangle' && !constraints
+  return isFigure ? 'design' : (PROPORTIONS[type] ?? 'free')
+}
+
 export function canvasMappingOf(
   constraints: Constraints | undefined,
   box: ItemTransform,
-  carriesOthers: boolean,
   from: Size,
   to: Size,
 ): CanvasMapping {
-  const mapAxis = (choice: string | undefined, place: number, size: number, old: number, next: number) => {
-    const mapping = mapAxisBy(choice ?? inferConstraint(place, size, old, next), old, next)
-    return carriesOthers ? { ...mapping, grow: 1, add: 0 } : mapping
-  }
+  const mapAxis = (choice: string | undefined, place: number, size: number, old: number, next: number) =>
+    mapAxisBy(choice ?? inferConstraint(place, size, old, next), old, next)
   return {
     horizontal: mapAxis(constraints?.horizontal, box.x, box.width, from.width, to.width),
     vertical: mapAxis(constraints?.vertical, box.y, box.height, from.height, to.height),
@@ -57,22 +69,42 @@ export function canvasMappingOf(
 
 /** The factors by which a box grows. */
 export function growthOf(
-  type: ItemType,
-  { width, height }: Size,
+  proportions: Proportions,
+  box: ItemTransform,
   { horizontal, vertical }: CanvasMapping,
-): { x: number; y: number } {
+  from: Size,
+  to: Size,
+): Growth {
   const factor = (size: number, { grow, add }: AxisMapping) =>
     size > 0 ? Math.max(1, size * grow + add) / size : 1
-  const growth = { x: factor(width, horizontal), y: factor(height, vertical) }
-  if (!KEEPS_ASPECT.has(type)) return growth
-  const largest = Math.max(growth.x, growth.y)
-  return { x: largest, y: largest }
+  const growth = { x: factor(box.width, horizontal), y: factor(box.height, vertical) }
+  if (proportions === 'free') return growth
+  const shared = sharedGrowth(proportions, box, growth, from, to)
+  return { x: shared, y: shared }
+}
+
+/** What fills the canvas goes on filling it, and what lies in it still fits. */
+function sharedGrowth(
+  proportions: Proportions,
+  box: ItemTransform,
+  growth: Growth,
+  from: Size,
+  to: Size,
+): number {
+  const sharesOf = (canvas: Size) => [canvas.width / box.width, canvas.height / box.height]
+  const fillsWidth = fillsAxis(box.x, box.width, from.width)
+  const fillsHeight = fillsAxis(box.y, box.height, from.height)
+  if (proportions === 'carrier') return fillsWidth || fillsHeight ? 1 : Math.min(1, growth.x, growth.y)
+  if (fillsWidth && fillsHeight) return Math.max(...sharesOf(to)) / Math.max(...sharesOf(from))
+  if (!fillsWidth && !fillsHeight) return Math.min(growth.x, growth.y)
+  const filling = fillsWidth ? growth.x : growth.y
+  return proportions === 'design' ? Math.min(filling, ...sharesOf(to)) : filling
 }
 
 export function mapBox(
   box: ItemTransform,
   { horizontal, vertical }: CanvasMapping,
-  growth: { x: number; y: number },
+  growth: Growth,
 ): ItemTransform {
   return {
     ...growBox(box, growth),
@@ -81,7 +113,7 @@ export function mapBox(
   }
 }
 
-export function growBox(box: ItemTransform, growth: { x: number; y: number }): ItemTransform {
+export function growBox(box: ItemTransform, growth: Growth): ItemTransform {
   const { width, height, anchorX, anchorY } = box
   return {
     ...box,
@@ -96,7 +128,7 @@ export function growBox(box: ItemTransform, growth: { x: number; y: number }): I
 export function mapKeyframes(
   keyframes: ItemKeyframes,
   { horizontal, vertical }: CanvasMapping,
-  growth: { x: number; y: number },
+  growth: Growth,
 ): ItemKeyframes {
   const place =
     ({ scale, shift }: AxisMapping) =>
@@ -137,6 +169,20 @@ export function mapKeyframes(
   return isSame ? keyframes : { ...keyframes, properties, ...(vectorProperties && { vectorProperties }) }
 }
 
+/** The way back; an axis that is not named stays as it is. */
+export function reversed(
+  { horizontal, vertical }: CanvasMapping,
+  growth: Growth,
+  axes: { x: boolean; y: boolean },
+): [CanvasMapping, Growth] {
+  const back = ({ scale, shift }: AxisMapping, isMoved: boolean): AxisMapping =>
+    isMoved ? { ...UNCHANGED, scale: 1 / scale, shift: -shift / scale } : UNCHANGED
+  return [
+    { horizontal: back(horizontal, axes.x), vertical: back(vertical, axes.y) },
+    { x: axes.x ? 1 / growth.x : 1, y: axes.y ? 1 / growth.y : 1 },
+  ]
+}
+
 /** For a layer whose keys stay in its own space. */
 export function withoutMoving({ horizontal, vertical }: CanvasMapping): CanvasMapping {
   return {
@@ -168,9 +214,13 @@ function mapAxisBy(choice: string, old: number, next: number): AxisMapping {
  * not fit any more keeps its share of the canvas.
  */
 function inferConstraint(place: number, size: number, canvas: number, next: number): string {
-  const start = place - size / 2 + canvas / 2
-  if (start <= FILLS_WITHIN && start + size >= canvas - FILLS_WITHIN) return 'scale'
+  if (fillsAxis(place, size, canvas)) return 'scale'
   if (size <= canvas && size > next) return 'scale'
   if (Math.abs(place) <= canvas * MIDDLE_SHARE) return 'center'
   return place < 0 ? 'left' : 'right'
+}
+
+export function fillsAxis(place: number, size: number, canvas: number): boolean {
+  const start = place - size / 2 + canvas / 2
+  return start <= FILLS_WITHIN && start + size >= canvas - FILLS_WITHIN
 }

@@ -2,24 +2,21 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import { makeKeyframes, makeLayer } from '@/animation/values/layer-fixture'
 import type { Rect, Size } from '@/base/geometry'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore, registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
 import { removeItems, updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { liveTimeline } from '@/document/core/open-timeline'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
-import type { ContainerLayout, Project } from '@/document/records'
+import type { Composition, ContainerLayout, Project, TimelineItem } from '@/document/records'
+import { resizeCanvasWithConstraints } from './canvas-resize'
 import { containerContentSize, placeInContainer } from './container-layout'
 import { type LayoutMember, mergeClipPieceSlots, orderLayoutSlots } from './group-slots'
 import { groupItemsInBox } from './groups'
 import { layOutChangedGroups } from './laid-out-groups'
-import {
-  applyBentoLayout,
-  applyGroupLayout,
-  layoutGroupChildren,
-  layoutSceneNodes,
-  resizeCanvasWithConstraints,
-} from './layouts'
+import { applyBentoLayout, applyGroupLayout, layoutGroupChildren, layoutSceneNodes } from './layouts'
 import { openLookUps, setTransformParentForItems } from './parents'
 import type { SceneNode } from './scene-nodes'
 
@@ -304,5 +301,58 @@ describe('on the timeline', () => {
     const { items } = ItemsStore.getState()
     resizeCanvasWithConstraints(size(1080, 1920), size(1080, 1920))
     expect(ItemsStore.getState().items).toBe(items)
+  })
+
+  it.each([
+    ['image', [810, 1080], [1440, 1920]],
+    ['image', [1920, 803], [1080, 451.7]],
+    ['image', [1200, 300], [1080 * (1200 / 1920), 168.75]],
+    ['composition', [1080, 1080], [1080, 1080]],
+    ['shape', [1000, 1080], [1080, 1166.4]],
+    ['controller', [1600, 400], [900, 225]],
+    ['text', [1536, 324], [864, 324]],
+  ] as const)('a layout taken to other formats and back is the first again: %s of %j', (type, box, tall) => {
+    const [width, height] = box
+    const transform = { x: 0, y: 0, width, height, rotation: 0, opacity: 1 }
+    updateItem('moving', { type, transform, shapeType: 'circle' } as never)
+    const { items, keyframes } = liveTimeline()
+    const formats = [size(1920, 1080), size(1080, 1920), size(1080, 1080), size(1920, 1080)]
+    const resize = (at: number) => resizeCanvasWithConstraints(formats[at - 1]!, formats[at]!)
+    resize(1)
+    expect(placeOf('moving').slice(2)).toEqual(tall.map((side) => Math.round(side * 10) / 10))
+    resize(2)
+    resize(3)
+    expect(liveTimeline()).toMatchObject({ items, keyframes })
+  })
+
+  it('what was moved by hand in another format stays moved, and goes back on the other axis', () => {
+    const transform = { x: 0, y: 0, width: 1536, height: 324, rotation: 0, opacity: 1 }
+    updateItem('a', { type: 'text', transform } as never)
+    resizeCanvasWithConstraints(size(1920, 1080), size(1080, 1920))
+    updateItem('a', { transform: { ...item('a').transform!, y: 100 } })
+    resizeCanvasWithConstraints(size(1080, 1920), size(1920, 1080))
+    expect(placeOf('a')).toEqual([0, 100, 1536, 324])
+  })
+
+  it('a compound clip that is shown whole is laid out anew inside, and one that is also shown small is not', () => {
+    const clip = (id: string, from: number, width: number) =>
+      ({
+        ...makeClip(id, 'V1', from, 10),
+        type: 'composition',
+        compositionId: id.slice(0, 4),
+        transform: { x: 0, y: 0, width, height: (width * 9) / 16, rotation: 0, opacity: 1 },
+      }) as TimelineItem
+    const composition = (id: string): Composition => ({
+      ...{ id, name: id, editorKind: 'sequence', tracks: [], fps: 30, durationInFrames: 10 },
+      ...size(1920, 1080),
+      items: [makeLayer(`${id} logo`, { x: -700, y: 0, width: 100, height: 100 })],
+    })
+    fillTimeline({ items: [clip('card', 0, 1920), clip('inset', 10, 1920), clip('inset small', 20, 480)] })
+    CompositionsStore.getState().setCompositions([composition('card'), composition('inse')])
+    const logoOf = (id: string) => CompositionsStore.getState().getComposition(id)?.items[0]?.transform?.x
+    resizeCanvasWithConstraints(size(1920, 1080), size(1080, 1920))
+    expect([logoOf('card'), logoOf('inse')]).toEqual([-280, -700])
+    expect(placeOf('card').slice(2)).toEqual([1080, 1920])
+    expect(CompositionsStore.getState().getComposition('card')).toMatchObject(size(1080, 1920))
   })
 })

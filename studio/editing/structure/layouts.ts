@@ -1,6 +1,4 @@
 import { pivotOf, radians } from '@/animation/values/box-matrix'
-import { fittedTransform } from '@/animation/values/fitted-transform'
-import { resolveItemTransform } from '@/animation/values/item-transform'
 import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { firstOf, lookUp } from '@/base/known-entries'
@@ -10,16 +8,8 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type {
-  Canvas,
-  ContainerLayout,
-  GroupStyle,
-  ItemKeyframes,
-  ItemTransform,
-  TimelineItem,
-} from '@/document/records'
+import type { ContainerLayout, GroupStyle, ItemTransform, TimelineItem } from '@/document/records'
 import { transitionChains } from '../clips/transition-chains'
 import { indexTransitionsByClip } from '../interaction/timeline-indexes'
 import { editableItem } from '../keys/editable-item'
@@ -27,7 +17,7 @@ import { openTimelineCanvas } from '../keys/evaluation-context'
 import { findKeyframeLane } from '../keys/lanes'
 import { arrangeBento, type BentoOptions } from './bento'
 import { boxCorners } from './box-corners'
-import { canvasMappingOf, growBox, growthOf, mapBox, mapKeyframes, withoutMoving } from './canvas-constraints'
+import { growBox } from './canvas-constraints'
 import { containerContentSize, placeInContainer } from './container-layout'
 import { type LayoutMember, mergeClipPieceSlots, orderLayoutSlots } from './group-slots'
 import { isStateKey } from './group-state-keys'
@@ -264,78 +254,6 @@ export function applyBentoLayout(
     },
     { count: clips.size },
   )
-}
-
-/**
- * Every layer that hangs on no other follows the new size of its canvas, by its constraints; or only the `moved` ones,
- * which have come from a canvas of the old size.
- */
-export function resizeCanvasWithConstraints(
-  oldSize: Size,
-  newSize: Size,
-  moved?: readonly TimelineItem[],
-): void {
-  if (oldSize.width === newSize.width && oldSize.height === newSize.height) return
-  const items = moved ?? ItemsStore.getState().items
-  const { keyframesByItemId } = KeyframesStore.getState()
-  const { fps } = useTimelineStore.getState()
-  const canvas: Canvas = { width: oldSize.width, height: oldSize.height, fps, textParentScale: 'scale' }
-  const carriers = new Set(items.map((item) => item.transformParent?.parentItemId))
-  const resized = items
-    .filter((item) => item.transform && item.type !== 'audio' && !item.transformParent?.parentItemId)
-    .map((item) => {
-      const carriesOthers = item.type === 'controller' || carriers.has(item.id)
-      return resizeItemForCanvas(item, keyframesByItemId.get(item.id), carriesOthers, canvas, newSize)
-    })
-  runHistoryCommand('RESIZE_CANVAS_WITH_CONSTRAINTS', () => {
-    const patches = new Map(resized.map(({ id, patch }) => [id, patch]))
-    ItemsStore.getState()._updateItemsTransformMap(new Map(), patches)
-    const changed = new Map(resized.map(({ id, keyframes }) => [id, keyframes]))
-    const { keyframes, setKeyframes } = KeyframesStore.getState()
-    setKeyframes(keyframes.map((container) => changed.get(container.itemId) ?? container))
-  })
-}
-
-function resizeItemForCanvas(
-  item: TimelineItem,
-  keyframes: ItemKeyframes | undefined,
-  carriesOthers: boolean,
-  canvas: Canvas,
-  newSize: Size,
-): { id: string; patch: ItemPatch; keyframes?: ItemKeyframes } {
-  const { id, type, constraints, transformParent } = item
-  const { itemById } = ItemsStore.getState()
-  const drawn = resolveItemTransform(item, {
-    canvas,
-    frame: item.from,
-    getItem: (itemId) => itemById.get(itemId),
-  })
-  const own = fittedTransform(item, canvas)
-  const box = transformParent ? drawn : own
-  const mapping = canvasMappingOf(constraints, drawn, carriesOthers, canvas, newSize)
-  const growth = growthOf(type, box, mapping)
-  const placed = mapBox(box, mapping, growth)
-  if (!transformParent) {
-    const { x, y, width, height, anchorX, anchorY } = placed
-    const transform: ItemTransform = {
-      ...item.transform!,
-      x,
-      y,
-      width,
-      height,
-      ...(item.transform?.anchorX !== undefined && { anchorX }),
-      ...(item.transform?.anchorY !== undefined && { anchorY }),
-    }
-    return { id, patch: { transform }, keyframes: keyframes && mapKeyframes(keyframes, mapping, growth) }
-  }
-  // Detached layers keep their place by a binding: their keys count in a space of their own.
-  const transform = growBox(item.transform!, growth)
-  const binding = bindTransformParent({ childLocal: growBox(own, growth), childWorld: placed })
-  return {
-    id,
-    patch: { transform, transformParent: binding },
-    keyframes: keyframes && mapKeyframes(keyframes, withoutMoving(mapping), growth),
-  }
 }
 
 function isPlacedByKeys(item: TimelineItem): boolean {

@@ -6,7 +6,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { ProjectMetadata } from '@/document/records'
 import { normalizeMotionBlur } from '@/document/values/canvas-rules'
-import { resizeCanvasWithConstraints } from '@/editing/structure/layouts'
+import { resizeCanvasWithConstraints } from '@/editing/structure/canvas-resize'
 import { refuseInvalid } from '../core/errors'
 import type { FamiliesOf } from './operation-family'
 

@@ -43,7 +43,7 @@ export function sceneFromFrame(item: GraphicItem, placement: LayerPlacement): Ho
   const { scene, crop } = item
   const turn = layerTurn(placement.item, transform, canvas)
   const { x: left, y: top } = boxOnCanvas(transform, canvas)
-  const pinned = pinnedQuad({ item, transform })
+  const pinned = pinnedQuad({ item, transform }, canvas)
   if (pinned) {
     const corners = mapTuple(pinned, ({ x, y }) => placePoint(turn, { x: x + left, y: y + top }))
     return invertMap(cornerPinHomography(scene, corners))

@@ -17,7 +17,7 @@ export function layerOverhang(request: ItemDrawRequest): Sides {
   const { item, transform, rctx } = request
   const { width, height } = transform
   const styles = layerStyleExtent(item.layerStyles) * outputScale(rctx.canvasSettings).uniform
-  const quad = pinnedQuad(request)
+  const quad = pinnedQuad(request, rctx.canvasSettings)
   const outline: readonly Point[] | undefined = quad ?? posedMeshAt(request)?.posed
   const drawn = outline
     ? sidesOf(boundsOfPoints(outline), width, height)

@@ -1,25 +1,44 @@
+import type { CanvasSettings } from '@/animation/records'
 import type { Point, Rect } from '@/base/geometry'
-import type { TimelineItem } from '@/document/records'
+import type { CornerPin, TimelineItem } from '@/document/records'
 import { isCornerPinActive, scaleCornerPins } from '@/document/values/corner-pin'
 import { computeCroppedPlacement } from '@/document/values/crop'
 import { activeLayerStyles } from '@/document/values/layer-styles'
+import { outputScale } from '@/document/values/output-scale'
 import type { ItemDrawRequest } from '../records'
+
+/** In the order of a quad. */
+export const PIN_CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const
 
 /** Clockwise from the top left. */
 export type Quad = readonly [Point, Point, Point, Point]
 
 /** Where the corners of a pinned picture go, px of the layer's upright box; null without an active pin. */
-export function pinnedQuad({ item, transform }: Pick<ItemDrawRequest, 'item' | 'transform'>): Quad | null {
-  const region = pinnedRegion(item, transform)
-  const pins = scaleCornerPins(item.cornerPin, region.width, region.height)
-  if (!pins) return null
-  const { x, y, width, height } = region
-  const corner = (left: number, top: number, offset: Point) => ({ x: left + offset.x, y: top + offset.y })
+export function pinnedQuad(
+  { item, transform }: Pick<ItemDrawRequest, 'item' | 'transform'>,
+  canvas: CanvasSettings,
+): Quad | null {
+  const { cornerPin } = item
+  if (!isCornerPinActive(cornerPin)) return null
+  return quadOf(pinnedRegion(item, transform), cornerPin, outputScale(canvas))
+}
+
+/** Without a pin the corners of the region itself. `scale`: px of the region for one px that is stored. */
+export function quadOf(
+  { x, y, width, height }: Rect,
+  cornerPin?: CornerPin,
+  scale: Point = { x: 1, y: 1 },
+): Quad {
+  const pins = scaleCornerPins(cornerPin, width / scale.x, height / scale.y)
+  const corner = (name: (typeof PIN_CORNERS)[number], left: number, top: number) => ({
+    x: left + (pins?.[name].x ?? 0) * scale.x,
+    y: top + (pins?.[name].y ?? 0) * scale.y,
+  })
   return [
-    corner(x, y, pins.topLeft),
-    corner(x + width, y, pins.topRight),
-    corner(x + width, y + height, pins.bottomRight),
-    corner(x, y + height, pins.bottomLeft),
+    corner('topLeft', x, y),
+    corner('topRight', x + width, y),
+    corner('bottomRight', x + width, y + height),
+    corner('bottomLeft', x, y + height),
   ]
 }
 

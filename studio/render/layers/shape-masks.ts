@@ -41,7 +41,7 @@ function maskPathOnCanvas(shape: ShapeItem, transform: ItemTransform, canvas: Ca
   const outline = buildShapeOutline(shape, box, seconds)
   const corner = boxOnCanvas(transform, canvas)
   const placement = multiply(layerTurn(shape, transform, canvas), { ...IDENTITY, e: corner.x, f: corner.y })
-  const quad = pinnedQuad({ item: shape, transform })
+  const quad = pinnedQuad({ item: shape, transform }, canvas)
   const { x, y } = outputScale(canvas)
   const path = new Path2D()
   if (quad) path.addPath(pinnedPath(outline.paths, cornerPinHomography(box, quad)), placement)

@@ -1,10 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import type { CanvasSettings } from '@/animation/records'
 import { CanvasPool } from '@/base/canvas-pool'
 import type { TimelineItem } from '@/document/records'
 import { EffectsPipeline } from '@/effects/pipeline'
 import type { ExportComposition } from '@/media/records'
 import { makeComposition, makeKeys, makeSolid } from '../frame/frame-fixture'
 import { openTestRenderer } from '../frame/renderer-fixture'
+import { pinnedQuad } from './pinned-quad'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -58,6 +60,19 @@ it.each(['with', 'without'])('pins the corners of a layer, %s a GPU', async (gpu
     const reds = await redsOf([turned], corners, { colorBlending })
     expect(reds.map((red) => red > 250)).toEqual([false, true, true, true])
   }
+})
+
+it.each([0, 100])('pins a layer alike in a smaller preview, set at a size of %s', (reference) => {
+  const cornerPin = { ...pinned().cornerPin, referenceWidth: reference, referenceHeight: reference }
+  const halved = { x: 0, y: 0, width: 50, height: 50, rotation: 0, opacity: 1 }
+  const canvas = { width: 160, height: 90, logicalWidth: 320, logicalHeight: 180 } as CanvasSettings
+  const quad = pinnedQuad({ item: pinned({ cornerPin }), transform: halved }, canvas)
+  expect(quad?.map(({ x, y }) => [x, y])).toEqual([
+    [0, 0],
+    [50, 25],
+    [50, 25],
+    [0, 50],
+  ])
 })
 
 it('cuts a pinned layer by the masks above before it is warped', async () => {

@@ -22,7 +22,7 @@ export async function drawWarpedItem(
   request: ItemDrawRequest,
   opacity: number,
 ): Promise<void> {
-  const quad = pinnedQuad(request)
+  const quad = pinnedQuad(request, request.rctx.canvasSettings)
   const mesh = posedMeshAt(request)
   if (quad) await drawPinnedItem(target, request, quad, opacity)
   else if (mesh) await drawBentItem(target, request, mesh, opacity)

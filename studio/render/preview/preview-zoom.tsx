@@ -27,17 +27,18 @@ export interface PreviewZoom {
   setZoom(scale: number): void
   zoomPresets: readonly ZoomPreset[]
   handlePresetZoom(preset: ZoomPreset): void
-  zoomIn(): void
-  zoomOut(): void
-  resetZoom(): void
+}
+
+/** From the scale that the picture is shown in, as a fitted one has no other. */
+export function stepPreviewZoom(direction: 'in' | 'out', scale: number): void {
+  const next = toTwoDecimals(direction === 'in' ? scale * ZOOM_STEP : scale / ZOOM_STEP)
+  PlaybackStore.getState().setZoom(Math.min(LARGEST_ZOOM, Math.max(SMALLEST_ZOOM, next)))
 }
 
 function usePreviewZoom(): PreviewZoom {
   useSyncExternalStore(onLanguageChange, interfaceLanguage)
   const zoom = useStore(PlaybackStore, (playback) => playback.zoom)
   const { setZoom } = PlaybackStore.getState()
-  // From a fitted picture the steps start at its full size.
-  const scale = zoom === FIT ? 1 : zoom
   return {
     zoom,
     setZoom,
@@ -46,9 +47,6 @@ function usePreviewZoom(): PreviewZoom {
       ...SCALES.map((value) => ({ label: inPercent(value), value })),
     ],
     handlePresetZoom: ({ value }) => setZoom(value === 'fit' ? FIT : value),
-    zoomIn: () => setZoom(Math.min(LARGEST_ZOOM, toTwoDecimals(scale * ZOOM_STEP))),
-    zoomOut: () => setZoom(Math.max(SMALLEST_ZOOM, toTwoDecimals(scale / ZOOM_STEP))),
-    resetZoom: () => setZoom(1),
   }
 }
 

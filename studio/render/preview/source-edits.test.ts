@@ -2,11 +2,12 @@ import { beforeEach, expect, it } from 'vitest'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { SelectionStore } from '@/document/core/selection-store'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { openTestProject } from './open-project-fixture'
-import { insertEdit, overwriteEdit } from './source-edits'
+import { insertEdit, overwriteEdit, sourceEditTargets } from './source-edits'
 import { SourceMonitorStore } from './source-monitor-store'
 
 const film = {
@@ -59,6 +60,27 @@ it.each([
     ['audio', 30, 50],
   ])
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
+})
+
+it.each([
+  ['the main track below a logo', { logo: 'V3', shot: 'V1' }, null, 'V1 + A1'],
+  ['not the track of the logo that was clicked', { logo: 'V3', shot: 'V1' }, 'V3', 'V1 + A1'],
+  ['an empty track that was chosen', { shot: 'V1' }, 'V2', 'V2 + A1'],
+  ['the lowest of empty tracks', {}, null, 'V1 + A1'],
+])('footage goes to %s', (_, layers, activeTrackId, target) => {
+  const items = Object.entries(layers).map(([id, trackId]) =>
+    makeClip(id, trackId, 0, 100, { type: id === 'logo' ? 'image' : 'video' }),
+  )
+  fillTimeline({ items, tracks: { V3: {}, V2: {}, V1: {}, A1: {} } })
+  SelectionStore.getState().setActiveTrack(activeTrackId)
+  expect(sourceEditTargets(MediaLibraryStore.getState().mediaById.film!)).toBe(target)
+})
+
+it('a second insert follows the first', () => {
+  insertEdit()
+  insertEdit()
+  const placed = ItemsStore.getState().items.filter(({ mediaId }) => mediaId === 'film')
+  expect(placed.map(({ from }) => from)).toEqual([40, 40, 60, 60])
 })
 
 it('does nothing without a medium or with an empty range', () => {

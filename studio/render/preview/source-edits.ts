@@ -7,7 +7,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { createTrack } from '@/document/core/tracks'
 import type { Track, TrackKind } from '@/document/records'
-import { chooseTrackForItem } from '@/editing/clips/placement'
+import { chooseTrackForItem, findFootageTrack } from '@/editing/clips/placement'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { rippleTrackIds } from '@/editing/clips/ripple'
 import { watchCuts } from '@/editing/cut-notice'
@@ -17,6 +17,7 @@ import { tellRefusal } from '@/editing/refusals'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
 import { SourceMonitorStore } from './source-monitor-store'
 
 const FALLBACK_SOURCE_FPS = 30
@@ -46,7 +47,10 @@ function placeMarkedRange(mode: 'insert' | 'overwrite'): void {
     notices.error(error instanceof Error ? error.message : String(error))
     return
   }
-  revealFrame(edit.atFrame)
+  // The next one follows behind it.
+  const end = edit.atFrame + edit.durationFrames
+  PlaybackStore.getState().setCurrentFrame(end)
+  revealFrame(end)
   if (mode === 'insert' && tellCuts()) return
   notices.success(
     mode === 'insert'
@@ -72,8 +76,7 @@ function prepareSourceEdit(mode: 'insert' | 'overwrite'): PreparedSourceEdit | n
     ...(outPoint !== null && { sourceEnd: outPoint }),
   }
   const { durationInFrames } = clipSourceRange(source)
-  const hasSound = mediaType === 'video' && media.audioCodec !== undefined
-  const { tracks, primaryId, soundId } = targetTracks(mediaType === 'audio' ? 'audio' : 'video', hasSound)
+  const { tracks, primaryId, soundId } = targetTracks(media)
   const atFrame = PlaybackStore.getState().currentFrame
   const placement = { from: atFrame, durationInFrames }
   const items = createMediaClipItems({
@@ -87,7 +90,7 @@ function prepareSourceEdit(mode: 'insert' | 'overwrite'): PreparedSourceEdit | n
       primary: { ...placement, trackId: primaryId },
       ...(soundId && { linkedAudio: { ...placement, trackId: soundId } }),
     },
-    linkVideoAudio: hasSound,
+    linkVideoAudio: soundId !== undefined,
   })
   const editedTrackIds = items.map((item) => item.trackId)
   return {
@@ -100,16 +103,28 @@ function prepareSourceEdit(mode: 'insert' | 'overwrite'): PreparedSourceEdit | n
   }
 }
 
-/** The active track where it suits, else the nearest that does, else a new one. */
-function targetTracks(
-  kind: TrackKind,
-  hasSound: boolean,
-): { tracks: Track[]; primaryId: string; soundId?: string } {
+/** The names of the tracks on which the medium would land now. */
+export function sourceEditTargets(media: MediaMetadata): string {
+  const { tracks, primaryId, soundId } = targetTracks(media)
+  const names = tracks.flatMap(({ id, name }) => (id === primaryId || id === soundId ? [name] : []))
+  return names.join(' + ')
+}
+
+/** Tracks for footage and for its sound; new ones where there are none. */
+function targetTracks({ mimeType, audioCodec }: MediaMetadata): {
+  tracks: Track[]
+  primaryId: string
+  soundId?: string
+} {
+  const mediaType = kindOfMimeType(mimeType)
   const { tracks, items } = ItemsStore.getState()
-  const preferredTrackId = SelectionStore.getState().activeTrackId ?? undefined
+  const { activeTrackId } = SelectionStore.getState()
   const added: Track[] = []
   const provide = (itemType: TrackKind): string => {
-    const known = chooseTrackForItem({ tracks, items, itemType, preferredTrackId })
+    const known =
+      itemType === 'video'
+        ? findFootageTrack(activeTrackId)
+        : chooseTrackForItem({ tracks, items, itemType, preferredTrackId: activeTrackId ?? undefined })
     if (known) return known.id
     const all = [...tracks, ...added]
     const orders = all.map((track) => track.order)
@@ -118,7 +133,7 @@ function targetTracks(
     added.push(track)
     return track.id
   }
-  const primaryId = provide(kind)
-  const soundId = hasSound ? provide('audio') : undefined
+  const primaryId = provide(mediaType === 'audio' ? 'audio' : 'video')
+  const soundId = mediaType === 'video' && audioCodec !== undefined ? provide('audio') : undefined
   return { tracks: added.length > 0 ? [...tracks, ...added] : tracks, primaryId, soundId }
 }

@@ -96,6 +96,7 @@ it('hangs several on a group, each on a track above it, in one step', () => {
     height: 20,
     rotation: 90,
   })
+  expect([first, second, third].map((layer) => layer!.label)).toEqual(['Part', 'Part 2', 'Part 3'])
   const orderOf = (layer: TimelineItem) =>
     ItemsStore.getState().tracks.find(({ id }) => id === layer.trackId)!.order
   expect([root, first, group, second, third].map((layer) => orderOf(layer!))).toEqual([4, 3, 2, 1, 0])

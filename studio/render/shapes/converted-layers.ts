@@ -2,6 +2,7 @@ import { IDENTITY, linearPart, pivotOf } from '@/animation/values/box-matrix'
 import { bindTransformParent } from '@/animation/values/parents'
 import { cleanPathVertices, movePath } from '@/animation/values/shape-paths'
 import { formatHexColor, parseHexColor } from '@/base/color'
+import { freeName } from '@/base/free-name'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import { createTrack } from '@/document/core/tracks'
@@ -94,6 +95,12 @@ export function buildConvertedLayers(
   const room = makeRoomForTracks(sourceTrack, entries.length, tracks)
   const scale = Math.sqrt((world.width / box.width) * (world.height / box.height))
   const groups = new Map<string, { id: string; transform: ItemTransform }>()
+  const names = new Set<string>()
+  const nameOf = (label: string) => {
+    const name = freeName(label, names, ' ')
+    names.add(name)
+    return name
+  }
   const layers = entries.map(({ bounds, opacity, parentKey, source }, at): TimelineItem => {
     const parent = groups.get(parentKey ?? '') ?? { id: item.id, transform: root }
     const transform = placeConvertedChild(bounds, box, world, opacity)
@@ -117,7 +124,7 @@ export function buildConvertedLayers(
         ...base,
         type: 'controller',
         controllerKind: 'group',
-        label,
+        label: nameOf(label),
         groupStyle: { compositeAsOne: true },
         ...(blendMode && { blendMode }),
       }
@@ -127,7 +134,7 @@ export function buildConvertedLayers(
     const shape: ShapeItem = {
       ...base,
       type: 'shape',
-      label: draft.label,
+      label: nameOf(draft.label),
       fillColor: '#000000',
       ...shapeFieldsOf(draft, bounds, scale),
       ...(draft.blendMode && { blendMode: draft.blendMode }),

@@ -6,7 +6,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { addOuterTrack } from '@/editing/clips/drop-tracks'
-import { acceptsItemType, editableTracks, findFreeStart } from '@/editing/clips/placement'
+import { acceptsItemType, editableTracks, findFreeStart, findTrackForMedia } from '@/editing/clips/placement'
 import type { MediaMetadata } from '../records'
 import { fileTypeOf } from './import-file'
 import { MediaLibraryStore } from './media-library-store'
@@ -16,7 +16,7 @@ type PlacedKind = 'video' | 'image' | 'audio'
 
 const log = createLogger('PlaceMedia')
 
-/** At the playhead or the given frame: on the named track, else the first one with room there, else a new one. */
+/** At the playhead or the given frame: on the named track, else where such media belong, else on a new one. */
 export async function insertRemoteMediaAtPlayhead(
   media: MediaMetadata,
   kind: PlacedKind,
@@ -33,13 +33,14 @@ export async function insertRemoteMediaAtPlayhead(
   const { tracks, items } = ItemsStore.getState()
   const from = Math.max(0, Math.round(options.fromFrame ?? PlaybackStore.getState().currentFrame))
   const durationInFrames = mediaDurationInFrames(media, kind, projectFps)
-  const free = editableTracks(tracks).find(
+  const named = editableTracks(tracks).find(
     (track) =>
-      !options.newTrack &&
-      (options.trackId === undefined || track.id === options.trackId) &&
+      track.id === options.trackId &&
       acceptsItemType(track, items, kind) &&
       findFreeStart(from, durationInFrames, track.id, items) === from,
   )
+  const found = options.trackId === undefined ? findTrackForMedia(kind, from, durationInFrames) : named
+  const free = options.newTrack ? undefined : found
   const place = free
     ? { trackId: free.id, tracks }
     : addOuterTrack(tracks, kind === 'audio' ? 'audio' : 'video')

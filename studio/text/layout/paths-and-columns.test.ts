@@ -5,7 +5,7 @@ import { textItem } from '../test-fonts/text-fixture'
 import { sampleTextPath } from './path-geometry'
 import { growBox, neededBoxExtent } from './text-box'
 import { layoutText } from './text-layout'
-import { setTextPath } from './text-path'
+import { placePathOnCanvas, setTextPath } from './text-path'
 import {
   isUprightInVertical,
   setWritingMode,
@@ -30,6 +30,17 @@ it('centres a text on the top of its circle', () => {
   expect(middle!.point.y).toBeLessThan(40)
   expect(middle!.angle).toBeCloseTo(0, 1)
   expect(path).toMatchObject({ closed: true, hidden: 0 })
+})
+
+it('keeps a circle on the canvas, however wide its box and wherever it stands', () => {
+  const circle = textItem({ text: 'abc', fontSize: 20, textPath: { shape: 'circle' } })
+  const transform = { x: 0, y: 300, width: 1536, height: 300, rotation: 0, opacity: 1 }
+  const item = { ...circle, transform }
+  const placed = placePathOnCanvas(item, { width: 1920, height: 1080 }, measurer)!
+  const extent = neededBoxExtent(item, placed.width, placed.height, measurer)!
+  const { y, height } = growBox(item, placed, extent)
+  expect(height).toBeCloseTo(1080 * 0.9, 0)
+  expect(Math.abs(y) + height / 2).toBeLessThanOrEqual(540)
 })
 
 it('sets a reversed circle inside its bottom from left to right', () => {

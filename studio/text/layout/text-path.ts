@@ -1,10 +1,13 @@
 import type { Size } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
-import type { PathVertex, TextItem, TextPath } from '@/document/records'
+import type { ItemTransform, PathVertex, TextItem, TextPath } from '@/document/records'
 import { shapePathOfCurves, verticesInBox } from '@/document/values/shape-path'
 import type { PathGeometry } from '../records'
 import { growBox, neededBoxExtent } from './text-box'
 import { layoutText, sharedTextMeasurer } from './text-layout'
+
+const SAFE_SHARE = 0.9
+const FITTING_STEPS = 6
 
 /** The patch that sets, changes or removes the path. A custom path is drawn in the box as it shows. */
 export function setTextPath(item: TextItem, path: TextPath | null): Partial<TextItem> {
@@ -16,6 +19,33 @@ export function setTextPath(item: TextItem, path: TextPath | null): Partial<Text
   const extent = neededBoxExtent(item, transform.width, transform.height, measurer)
   const grown = extent === null ? transform : growBox(item, transform, extent)
   return { textPath: path, ...(grown !== transform && { transform: grown }) }
+}
+
+/** A preset's curve is as high as its box is wide: where the layer stands with all of it on the canvas. */
+export function placePathOnCanvas(
+  item: TextItem,
+  canvas: Size,
+  measurer = sharedTextMeasurer(),
+): ItemTransform | undefined {
+  const { transform, transformParent } = item
+  if (!transform || !measurer || transformParent) return transform
+  const extentOf = ({ width, height }: Size) => neededBoxExtent(item, width, height, measurer) ?? height
+  const room = canvas.height * SAFE_SHARE
+  let placed = transform
+  // The letters keep their size, so that one step is not enough.
+  for (let step = 0; step < FITTING_STEPS && extentOf(placed) > room; step++) {
+    const factor = room / extentOf(placed)
+    const { width, anchorX } = placed
+    placed = {
+      ...placed,
+      width: width * factor,
+      ...(anchorX !== undefined && { anchorX: anchorX * factor }),
+    }
+  }
+  const grown = growBox(item, placed, extentOf(placed))
+  const reach = Math.max(0, (canvas.height - grown.height) / 2)
+  const y = Math.min(reach, Math.max(-reach, grown.y))
+  return y === grown.y ? placed : { ...placed, y: placed.y + y - grown.y }
 }
 
 /** A preset's curve as it lies in the box; null without a preset, and where nothing can be measured. */

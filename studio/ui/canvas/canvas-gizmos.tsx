@@ -169,13 +169,21 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
       {!isEditing && gizmoScene && (
         <>
           {selectedIn3D && selectedLayers.length === 1 && (
-            <MotionPathHandles
-              key={selectedIn3D.id}
-              item={selectedIn3D}
-              gizmoScene={gizmoScene}
-              view={view}
-              openStage={openStage}
-            />
+            <Fragment key={selectedIn3D.id}>
+              <MotionPathHandles
+                item={selectedIn3D}
+                gizmoScene={gizmoScene}
+                view={view}
+                openStage={openStage}
+              />
+              <EffectShapeGizmos
+                item={selectedIn3D}
+                gizmoScene={gizmoScene}
+                frame={frame}
+                view={view}
+                openView={() => openStage().view}
+              />
+            </Fragment>
           )}
           <SceneGizmos gizmoScene={gizmoScene} items={shown} view={view} openView={() => openStage().view} />
           <SceneToolbar gizmoScene={gizmoScene} items={shown} view={view} />

@@ -15,6 +15,7 @@ import {
   dragFrom,
   find,
   findAll,
+  middleOf,
   PLAYER,
   PROJECT,
   pressKey,
@@ -84,6 +85,26 @@ it('moves a point of a mesh by the pointer and the arrow keys, and leaves with E
   expect(steps()).toBe(2)
   await pressKey(find('[data-knob="mesh33"]'), 'Escape')
   expect(find('[data-gizmo="selectable-item"]').dataset.itemId).toBe('layer')
+})
+
+it('pulls a corner of a pinned picture to the pointer, also where the layer was resized since', async () => {
+  const rest = { x: 0, y: 0 }
+  const cornerPin = {
+    topLeft: { x: 10, y: 0 },
+    ...{ topRight: rest, bottomRight: rest, bottomLeft: rest },
+    ...{ referenceWidth: 50, referenceHeight: 50 },
+  }
+  const transform = { x: 0, y: 0, width: 100, height: 100 }
+  openTestProject(PROJECT, { items: [makeSolid('layer', '#ff0000', { transform, cornerPin })] })
+  await showGizmos()
+  await act(() => CanvasEditingStore.getState().startEditing({ kind: 'cornerPin', itemId: 'layer' }))
+  const centre = { x: PLAYER.left + PLAYER.width / 2, y: PLAYER.top + PLAYER.height / 2 }
+  expect(middleOf(find('[data-knob="topLeft"]'))).toEqual({ x: centre.x - 15, y: centre.y - 25 })
+  await drag(find('[data-knob="bottomRight"]'), [[20, 10]])
+  expect(itemOf('layer').cornerPin).toEqual({ ...cornerPin, bottomRight: { x: 20, y: 10 } })
+  expect(steps()).toBe(1)
+  await pressKey(find('[data-knob="topLeft"]'), 'Enter')
+  expect(CanvasEditingStore.getState().editing).toBeNull()
 })
 
 it('records the way of a layer that is dragged while the film plays', async () => {

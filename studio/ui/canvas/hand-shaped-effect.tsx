@@ -6,6 +6,7 @@ import type { EffectEntry, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { CanvasEditingStore } from './canvas-editing-store'
+import { useEditingKeys } from './editing-keys'
 import { LiquifyBrush } from './liquify-brush'
 import { MeshWarpPoints } from './mesh-warp-points'
 import type { OverlayView } from './overlay-mapping'
@@ -42,17 +43,9 @@ export function HandShapedEffect({
   const entry = (tried ?? effects).find(({ id }) => id === effectId)
   const Editor = entry && EDITORS[entry.effect.gpuEffectType as keyof typeof EDITORS]
   const isGone = !Editor
+  useEditingKeys()
   useEffect(() => {
-    const { stopEditing } = CanvasEditingStore.getState()
-    if (isGone) return stopEditing()
-    const leave = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || (event.key !== 'Escape' && event.key !== 'Enter')) return
-      if ((event.target as Element).closest('input, textarea, button:not(.quobrix-canvas-gizmos *)')) return
-      event.preventDefault()
-      stopEditing()
-    }
-    window.addEventListener('keydown', leave)
-    return () => window.removeEventListener('keydown', leave)
+    if (isGone) CanvasEditingStore.getState().stopEditing()
   }, [isGone])
   return Editor ? <Editor {...props} entry={entry} effects={effects} /> : null
 }

@@ -2,6 +2,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import type { TimelineItem } from '@/document/records'
 import { type CanvasEditing, CanvasEditingStore } from './canvas-editing-store'
+import { CornerPinEditor } from './corner-pin-editor'
 import type { GizmoScene } from './gizmo-scene'
 import { GraphicPartEditor } from './graphic-part-editor'
 import { HandShapedEffect } from './hand-shaped-effect'
@@ -31,6 +32,8 @@ export function OpenedLayer({ editing, item, gizmoScene, frame, view, openStage 
       ) : null
     case 'puppet':
       return <PuppetEditor item={item} {...place} openView={openView} />
+    case 'cornerPin':
+      return <CornerPinEditor item={item} gizmoScene={gizmoScene} {...place} openView={openView} />
     case 'effect':
       return <HandShapedEffect item={item} effectId={editing.effectId} {...place} openView={openView} />
     default: {
@@ -55,6 +58,7 @@ export function openedLayerIdOf(editing: CanvasEditing | null): string | null {
     case 'path':
     case 'textPath':
     case 'puppet':
+    case 'cornerPin':
     case 'graphicPart':
     case 'mask':
     case 'effect':

@@ -1,12 +1,14 @@
 import { act } from 'react'
 import { afterEach, expect, it } from 'vitest'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { FractionPair, ItemKeyframes, Mask, ShapeItem } from '@/document/records'
 import { setMasks } from '@/editing/structure/layer-fields'
 import { makeKeys, makeSolid } from '@/render/frame/frame-fixture'
 import { itemOf, openTestProject } from '@/render/preview/open-project-fixture'
+import { stepHistory } from '@/ui/shell/editor/history-step'
 import { CanvasEditingStore } from './canvas-editing-store'
 import { dragFrom, find, findAll, PLAYER, PROJECT, pressKey, removeGizmos, showGizmos } from './gizmo-fixture'
 
@@ -121,6 +123,27 @@ it('keys the points of an animated path, which keeps their number', async () => 
   await pressKey(canvas(), 'Delete')
   expect(shapeOf('shape').pathVertices).toHaveLength(4)
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
+})
+
+it('takes back and brings back the points of a path while it is drawn, and no edit of the film', async () => {
+  const star = makeSolid('star', '#ff0000')
+  openTestProject(PROJECT, { items: [star] })
+  await showGizmos()
+  await act(() => {
+    updateItem('star', { label: 'Star' })
+    CanvasEditingStore.getState().startEditing({ kind: 'pen' })
+  })
+  for (const x of [-100, 0, 100]) await dragFrom(canvas(), at(x, x / 2), [[0, 0]])
+  const step = (direction: 'undo' | 'redo') => act(() => stepHistory(direction))
+  for (let press = 0; press < 4; press++) await step('undo')
+  expect(CanvasEditingStore.getState().drawnPath).toEqual([])
+  await step('redo')
+  await step('redo')
+  await pressKey(canvas(), 'Enter')
+  const [, line] = ItemsStore.getState().items as ShapeItem[]
+  expect(line!.pathVertices).toHaveLength(2)
+  await step('undo')
+  expect(ItemsStore.getState().items.map(({ label }) => label)).toEqual(['Star'])
 })
 
 it('draws a shape with the pen: corners by clicks, curves by drags, closed at its first point', async () => {

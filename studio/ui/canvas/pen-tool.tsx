@@ -1,6 +1,7 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import type { Point, Size } from '@/base/geometry'
 import { translate } from '@/base/translate'
+import { useStore } from '@/base/use-store'
 import { addItemOnNewTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { createShapeItem, defaultLayerDurationFrames } from '@/document/core/new-items'
@@ -25,13 +26,11 @@ interface PenToolProps {
 
 /** Draws a shape point by point: a click sets a corner, a drag a curve. The first point closes it, Enter leaves it open. */
 export function PenTool({ view, openView }: PenToolProps) {
-  const [vertices, setVertices] = useState<readonly PathVertex[]>([])
+  const drawn = useStore(CanvasEditingStore, (state) => state.drawnPath)
+  const [tried, setTried] = useState<readonly PathVertex[] | null>(null)
   const [dragged, setDragged] = useState<PathHit | null>(null)
-  const latest = useRef(vertices)
-  const show = (next: readonly PathVertex[]) => {
-    latest.current = next
-    setVertices(next)
-  }
+  const vertices = tried ?? drawn
+  const { drawPath, stopEditing } = CanvasEditingStore.getState()
   const mapping = layerBoxMapping(canvasBox(view.projectSize), view)
   const scale = overlayViewScale(view)
 
@@ -44,28 +43,33 @@ export function PenTool({ view, openView }: PenToolProps) {
   ) => {
     const from = mapping.toLayer(at)
     let hasMoved = false
-    setDragged(hit)
-    const leave = () => setDragged(null)
+    let next = start
+    const show = (path: readonly PathVertex[] | null, pulledHit: PathHit | null) => {
+      setTried(path)
+      setDragged(pulledHit)
+    }
+    show(start, hit)
     startFrameThrottledDrag(press, openView(), {
       move(point, { altKey }) {
         const place = { x: point.x * scale, y: point.y * scale }
         hasMoved ||= Math.hypot(place.x - at.x, place.y - at.y) > 3
-        if (hasMoved) show(pulled(start, hit, minus(mapping.toLayer(place), from), isNew, altKey))
+        if (!hasMoved) return
+        next = pulled(start, hit, minus(mapping.toLayer(place), from), isNew, altKey)
+        setTried(next)
       },
       commit() {
-        leave()
+        show(null, null)
         const closes = hit.type === 'vertex' && hit.index === 0 && !isNew && start.length >= 3
-        if (closes && !hasMoved) finish(start, true)
+        if (closes && !hasMoved) finish(true)
+        else if (isNew || hasMoved) drawPath(next)
       },
-      cancel() {
-        leave()
-        show(start)
-      },
+      cancel: () => show(null, null),
     })
   }
-  const finish = (path: readonly PathVertex[], closed: boolean) => {
-    CanvasEditingStore.getState().stopEditing()
-    if (path.length > 1) addDrawnShape(path, closed, view.projectSize)
+  const finish = (closed: boolean) => {
+    const { drawnPath } = CanvasEditingStore.getState()
+    stopEditing()
+    if (drawnPath.length > 1) addDrawnShape(drawnPath, closed, view.projectSize)
   }
   const press = (event: PointerEvent, at: Point, hit: PathHit | null) => {
     if (hit) {
@@ -78,15 +82,13 @@ export function PenTool({ view, openView }: PenToolProps) {
       outHandle: [0, 0],
       tangentMode: 'corner',
     }
-    const next = [...vertices, added]
-    show(next)
-    follow(event, at, { type: 'vertex', index: vertices.length }, next, true)
+    follow(event, at, { type: 'vertex', index: vertices.length }, [...vertices, added], true)
   }
   const editByKey = (event: KeyboardEvent) => {
-    const edits: Record<string, () => void> = {
-      Enter: () => finish(latest.current, false),
-      Escape: () => CanvasEditingStore.getState().stopEditing(),
-      Backspace: () => show(latest.current.slice(0, -1)),
+    const edits: Record<string, () => unknown> = {
+      Enter: () => finish(false),
+      Escape: stopEditing,
+      Backspace: () => drawn.length > 0 && drawPath(drawn.slice(0, -1)),
     }
     const edit = edits[event.key]
     if (!edit) return
@@ -101,7 +103,7 @@ export function PenTool({ view, openView }: PenToolProps) {
         view={view}
         label={translate('preview.path.draw')}
         onPress={press}
-        onDoubleClick={() => finish(latest.current, false)}
+        onDoubleClick={() => finish(false)}
         onKeyDown={editByKey}
       />
       {vertices.length === 0 && (

@@ -1,10 +1,11 @@
 import { act } from 'react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, beforeAll, expect, it } from 'vitest'
 import { HistoryStore } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { ShapeItem, TimelineItem } from '@/document/records'
+import { registerBuiltInEffects } from '@/effects/catalogue'
 import { makeKeys, makeSolid } from '@/render/frame/frame-fixture'
 import { View3DStore } from '@/render/frame/view-3d-store'
 import { itemOf, openTestProject } from '@/render/preview/open-project-fixture'
@@ -24,6 +25,7 @@ import {
   showGizmos,
 } from './gizmo-fixture'
 
+beforeAll(registerBuiltInEffects)
 afterEach(async () => {
   await act(() => {
     View3DStore.getState().resetViews()
@@ -49,6 +51,17 @@ async function show(items: TimelineItem[], keyframes = [makeKeys('none', {})]) {
   openTestProject(PROJECT, { items, keyframes })
   await showGizmos()
 }
+
+it('an effect has its window on the plane of a 3D layer', async () => {
+  const params = { shape: 'ellipse', centerX: 0.5, centerY: 0.5, sizeX: 0.5, sizeY: 0.5, rotation: 0 }
+  const effects = [{ id: 'fx', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-power-window', params } }]
+  await show([card('card', { x: 100, y: 0 }, { effects })])
+  await act(() => SelectionStore.getState().selectItems(['card']))
+  const east = find('[data-knob="window-east"]')
+  expect(middleOf(east).x).toBeCloseTo(at(125, 0).x, 0)
+  await drag(east, [[5, 0]])
+  expect(itemOf('card').effects![0]!.effect.params.sizeX).toBeCloseTo(0.7, 1)
+})
 
 it('moves a layer along its axes, keyed where it has keys, as one undo step', async () => {
   await show(

@@ -140,6 +140,14 @@ test('the player shows the playhead again once the timeline is gone', async () =
   await expect.poll(() => PlaybackStore.getState().previewFrame).toBeNull()
 })
 
+test('a choice in the menu of a clip gives the player back to the playhead', async () => {
+  await userEvent.click(element('[data-item-id="shot"]'), { button: 'right', position: { x: 20, y: 20 } })
+  await expect.poll(() => PlaybackStore.getState().previewFrame).not.toBeNull()
+  await userEvent.hover(page.getByRole('menuitem', { name: 'Create compound clip' }))
+  await expect.poll(() => PlaybackStore.getState().previewFrame).toBeNull()
+  await userEvent.keyboard('{Escape}')
+})
+
 test('a frame drawn over the lanes selects what it touches, a click elsewhere nothing', async () => {
   const pane = element('#timeline-track-sections')
   await drag(pane, placeOf('V2', 20), placeOf('V1', 150))

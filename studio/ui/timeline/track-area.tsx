@@ -98,7 +98,15 @@ export function TrackArea() {
   }, [])
   useEffect(() => prefetchVisibleWaveforms(), [])
   useEffect(() => hover.hold(gap !== null), [hover, gap])
-  useEffect(() => hover.clear, [hover])
+  useEffect(() => {
+    // React's own event counts the menus of clips as part of the tracks.
+    const { current: tracks } = pane
+    tracks.addEventListener('pointerleave', hover.clear)
+    return () => {
+      tracks.removeEventListener('pointerleave', hover.clear)
+      hover.clear()
+    }
+  }, [hover])
 
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || isOnThing(event)) return
@@ -150,7 +158,6 @@ export function TrackArea() {
                 ref={pane}
                 onPointerDown={pressEmptyPlace}
                 onPointerMove={(event) => hover.handleHoverPreview(event.nativeEvent)}
-                onPointerLeave={hover.clear}
                 onContextMenu={offerToCloseGap}
               >
                 <ContentZoomProvider>

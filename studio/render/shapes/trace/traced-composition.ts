@@ -23,7 +23,9 @@ export function buildTracedComposition(
   const { name, width, height, tracedWidth, plan } = preparation
   const scale = width / tracedWidth
   const canvas = { width, height }
-  const base = () => ({ id: newId(), from: 0, durationInFrames })
+  // In another format the picture stays in one piece.
+  const constraints = { horizontal: 'center', vertical: 'center' } as const
+  const base = () => ({ id: newId(), from: 0, durationInFrames, constraints })
 
   const texts = plan.texts.map(
     ({ text, fontSize, fontWeight, color, layer }): Layer => ({

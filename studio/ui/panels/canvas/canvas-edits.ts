@@ -14,7 +14,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import type { Composition, CompositionSnapshot, ProjectMetadata, Scene3DSettings } from '@/document/records'
 import { checkCanvas } from '@/document/values/canvas-rules'
 import { clipsAtFrameRate } from '@/editing/clips/clip-copies'
-import { resizeCanvasWithConstraints } from '@/editing/structure/layouts'
+import { resizeCanvasWithConstraints } from '@/editing/structure/canvas-resize'
 
 /** Clips count in frames: with another rate they would last longer or shorter than their sources. */
 export function canChangeFrameRate(): boolean {

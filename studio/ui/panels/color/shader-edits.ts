@@ -1,3 +1,4 @@
+import { freeName } from '@/base/free-name'
 import type { CustomShaderDefinition, ShaderControl, ShaderPass } from '@/document/records'
 import type { ShaderToken } from '@/gpu/shaders/records'
 import { shaderFunctionNames, tokenizeShader } from '@/gpu/shaders/shader-guard'
@@ -116,15 +117,6 @@ function movedNames(
       return isMoved ? [[name, next.name]] : []
     }),
   )
-}
-
-/** "work", then "work2" and on. */
-export function freeName(stem: string, taken: ReadonlySet<string>, gap = ''): string {
-  if (!taken.has(stem)) return stem
-  for (let count = 2; ; count++) {
-    const name = `${stem}${gap}${count}`
-    if (!taken.has(name)) return name
-  }
 }
 
 function isCall(tokens: readonly ShaderToken[], at: number): boolean {

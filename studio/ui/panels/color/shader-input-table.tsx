@@ -1,3 +1,4 @@
+import { freeName } from '@/base/free-name'
 import type { ShaderInput } from '@/document/records'
 import { checkShaderNames } from '@/document/values/custom-shader'
 import { Button } from '@/ui/kit/button'
@@ -5,7 +6,7 @@ import { Checkbox } from '@/ui/kit/checkbox'
 import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { ShaderDraft } from './shader-draft'
-import { freeName, renameShaderReferences } from './shader-edits'
+import { renameShaderReferences } from './shader-edits'
 import { moveRow, ShaderTable } from './shader-table'
 import { ShaderTextField } from './shader-text-fields'
 

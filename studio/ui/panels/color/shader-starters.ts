@@ -1,3 +1,4 @@
+import { freeName } from '@/base/free-name'
 import { newId } from '@/base/ids'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
@@ -15,7 +16,6 @@ import { tellNoCut, transitionPlacesAtPlayhead } from '@/ui/timeline/drops/trans
 import { drawCuts } from '../library/library-shaders'
 import { selectedClips } from '../library/selected-clips'
 import { ShaderEditorStore, type ShaderTarget } from './shader-editor-store'
-import { freeName } from './shader-edits'
 
 type ShaderKind = CustomShaderDefinition['kind']
 type Starter = Pick<CustomShaderDefinition, 'source' | 'controls'>

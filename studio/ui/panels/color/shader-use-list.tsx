@@ -1,3 +1,4 @@
+import { freeName } from '@/base/free-name'
 import { newId } from '@/base/ids'
 import type { translate as Translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -12,7 +13,6 @@ import { shaderEffectUses, shaderTransitionUses } from '@/gpu/shaders/shader-use
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ShaderEditorStore, type ShaderTarget } from './shader-editor-store'
-import { freeName } from './shader-edits'
 import { ShaderTable } from './shader-table'
 import './shader-use-list.css'
 

@@ -1,21 +1,25 @@
 import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { TimelineItem } from '@/document/records'
+import { PIN_CORNERS } from '@/render/layers/pinned-quad'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { EditOnPreview } from './edit-on-preview'
 import { PairRow } from './property-fields'
 import { PropertySection } from './property-rows'
-
-const CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const
 
 /** How far each corner of the layers is pulled from where it rests. */
 export function CornerPinSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const itemIds = items.map(({ id }) => id)
+  const [only, ...others] = itemIds
   return (
     <PropertySection
       title={translate('keyframes.groups.cornerPin')}
       defaultOpen={items.some(({ cornerPin }) => cornerPin !== undefined)}
     >
-      {CORNERS.map((corner) => {
+      {only !== undefined && others.length === 0 && (
+        <EditOnPreview editing={{ kind: 'cornerPin', itemId: only }} />
+      )}
+      {PIN_CORNERS.map((corner) => {
         const key = `cornerPin${capitalized(corner)}`
         return (
           <PairRow

@@ -23,30 +23,35 @@ export function LibraryGrid({ groups }: { groups: readonly EntryGroup[] }) {
   const [focusedId, setFocusedId] = useState('')
   const [menu, setMenu] = useState<{ at: Point; saved: SavedEntry } | null>(null)
   const [renamedId, setRenamedId] = useState<string | null>(null)
-  const entries = groups.flatMap((group) => group.entries)
+  const refusalOf = ({ preset, refusal }: LibraryEntry) =>
+    preset ? presetUnavailableReason(preset, clips, translate) : (refusal ?? null)
+  const rated = groups.map((group) => ({ ...group, refusals: group.entries.map(refusalOf) }))
+  // What the selection can't take stands last.
+  const isClosed = ({ refusals }: (typeof rated)[number]) =>
+    Number(refusals.every((refusal) => refusal !== null))
+  const shownGroups = rated.toSorted((a, b) => isClosed(a) - isClosed(b))
+  const entries = shownGroups.flatMap((group) => group.entries)
   const currentId = entries.some(({ id }) => id === focusedId) ? focusedId : entries[0]?.id
   const openMenu = ({ saved }: LibraryEntry, event: MouseEvent) => {
     if (!saved) return
     event.preventDefault()
     setMenu({ at: { x: event.clientX, y: event.clientY }, saved })
   }
-  const refusalOf = ({ preset, refusal }: LibraryEntry) =>
-    preset ? presetUnavailableReason(preset, clips, translate) : (refusal ?? null)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the tiles inside are the controls.
     <div
       className="quobrix-library-groups"
       onKeyDown={(event) => moveBetweenTiles(event, '[data-library-entry]')}
     >
-      {groups.map(({ name, entries: shown }) => (
+      {shownGroups.map(({ name, entries: shown, refusals }) => (
         <section key={name}>
           <h3>{name}</h3>
           <div className="quobrix-library-grid">
-            {shown.map((entry) => (
+            {shown.map((entry, at) => (
               <LibraryTile
                 key={entry.id}
                 entry={entry}
-                refusal={refusalOf(entry)}
+                refusal={refusals[at]!}
                 isApplied={entry.preset && appliedIds.has(entry.preset.id)}
                 isCurrent={entry.id === currentId}
                 isRenamed={entry.saved?.id === renamedId}

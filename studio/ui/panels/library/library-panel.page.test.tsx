@@ -149,6 +149,8 @@ test('an animation is put onto all selected clips, also when one has it already'
   show('animations')
   SelectionStore.getState().selectItems(['first'])
   await expect.element(tile('Typewriter')).toHaveAttribute('aria-disabled', 'true')
+  const firstTile = document.querySelector('[data-library-entry]')
+  expect(firstTile?.getAttribute('aria-disabled')).toBe('false')
   await pressEnterOn('Slide in left')
   await expect.element(tile('Slide in left')).toHaveAttribute('aria-pressed', 'true')
   await expect.element(tile('In, in use')).toBeVisible()

@@ -26,7 +26,7 @@ import { TranscriptionWorkStore } from '../speech/transcription-work'
 import { analyzeTargets } from './analysis-actions'
 import { canMakeProxy, deleteProxies, deleteTranscripts, makeProxies } from './card-actions'
 import { canHoldSubtitles, EmbeddedSubtitlePickerStore, extractEmbeddedSubtitles } from './embedded-subtitles'
-import { placeAtPlayhead } from './place-at-playhead'
+import { placeAtPlayhead, toDroppedMedia } from './place-at-playhead'
 import { relinkMedia } from './relink'
 import { traceWithNotice } from './trace-notice'
 
@@ -63,7 +63,9 @@ export function CardMenu(props: CardMenuProps) {
       ) : (
         <>
           <Item onSelect={() => openSourceMonitor(media.id)}>{translate('preview.source.open')}</Item>
-          <Item onSelect={() => placeAtPlayhead(targets)}>{translate('media.card.place')}</Item>
+          {toDroppedMedia(targets).length > 0 && (
+            <Item onSelect={() => placeAtPlayhead(targets)}>{translate('media.card.place')}</Item>
+          )}
           <DropdownMenuSeparator />
           <WorkGroups media={media} targets={targets} returnFocus={returnFocus} />
         </>

@@ -257,7 +257,7 @@ test('subtitles inside a film become captions over its clips', async () => {
   }
   await extract()
   const track = page.getByRole('button', { name: /^Director/ })
-  await expect.element(track).toHaveTextContent('DirectorSuggestedTrack 1 · WEBVTT1 caption')
+  await expect.element(track).toHaveTextContent('DirectorDefaultTrack 1 · WEBVTT1 caption')
   await userEvent.click(track)
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   const captions = ItemsStore.getState().items.find(({ type }) => type === 'subtitle')

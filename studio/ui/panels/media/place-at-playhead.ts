@@ -1,9 +1,9 @@
+import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { openTimelineKey } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { SelectionStore } from '@/document/core/selection-store'
 import type { DroppedMedia } from '@/editing/clips/drop-planning'
-import { chooseTrackForPlacement } from '@/editing/clips/placement'
+import { findTrackForMedia } from '@/editing/clips/placement'
 import type { DropEntry } from '@/editing/records'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
@@ -19,31 +19,26 @@ export function toDroppedMedia(media: readonly MediaMetadata[]): DroppedMedia<Me
   })
 }
 
-/** On a track that is free there, else on a new one. */
+/** Footage on the main track, pictures above what is there; where no track is free, on a new one. */
 export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<void> {
   const dropped = toDroppedMedia(media)
-  const [first] = dropped.map(toDropEntry)
-  if (!first || openTimelineKey() === null) return
+  const entries = dropped.map(toDropEntry)
+  if (entries.length === 0 || openTimelineKey() === null) return
   const { currentFrame } = PlaybackStore.getState()
-  await dropMedia(dropped, currentFrame, () => findTrack(first, currentFrame), 'media.card.assets')
+  await dropMedia(dropped, currentFrame, () => findTarget(entries, currentFrame), 'media.card.assets')
   // From here on the keys mean the timeline, not the card.
   afterMenu(() => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   })
 }
 
-function findTrack({ mediaType, durationInFrames }: DropEntry<unknown>, frame: number): DropTarget {
-  const { tracks, items } = ItemsStore.getState()
-  const place = chooseTrackForPlacement({
-    tracks,
-    items,
-    activeTrackId: SelectionStore.getState().activeTrackId ?? undefined,
-    proposedFrame: frame,
-    durationInFrames,
-    itemType: mediaType,
-  })
-  if (place?.preservedTime) return { trackId: place.trackId }
-  const zone = mediaType === 'audio' ? 'audio' : 'video'
-  const anchor = zone === 'audio' ? tracks.at(-1) : tracks[0]
-  return { zone, anchorTrackId: anchor?.id ?? '' }
+function findTarget(entries: readonly DropEntry[], frame: number): DropTarget {
+  const { mediaType } = firstOf(entries)
+  const length = entries.reduce((sum, { durationInFrames }) => sum + durationInFrames, 0)
+  const track = findTrackForMedia(mediaType, frame, length)
+  if (track) return { trackId: track.id }
+  const { tracks } = ItemsStore.getState()
+  return mediaType === 'audio'
+    ? { zone: 'audio', anchorTrackId: tracks.at(-1)?.id ?? '' }
+    : { zone: 'video', anchorTrackId: tracks[0]?.id ?? '' }
 }

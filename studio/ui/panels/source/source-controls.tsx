@@ -11,10 +11,13 @@ import {
 import { type HotkeyCommand, hotkeyDisplayText } from '@/base/hotkeys'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { timecodeText } from '@/document/values/timecode'
 import { useIsPlaying, usePlaybackClock } from '@/render/preview/player-context'
-import { insertEdit, overwriteEdit } from '@/render/preview/source-edits'
+import { insertEdit, overwriteEdit, sourceEditTargets } from '@/render/preview/source-edits'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
+import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -41,7 +44,7 @@ const InsertIcon = createIcon(BetweenVerticalStart, 'InsertIcon')
 const OverwriteIcon = createIcon(ArrowDownToLine, 'OverwriteIcon')
 
 /** Marks on the left, the transport in the middle, the way to the timeline on the right. */
-export function SourceControls({ timing }: { timing: SourceTiming }) {
+export function SourceControls({ media, timing }: { media: MediaMetadata; timing: SourceTiming }) {
   const translate = useTranslate()
   const clock = usePlaybackClock()
   const isPlaying = useIsPlaying()
@@ -64,6 +67,7 @@ export function SourceControls({ timing }: { timing: SourceTiming }) {
           <CommandButton command="NEXT_FRAME" Icon={NextFrameIcon} onClick={() => step(1)} />
         </div>
         <div>
+          <TargetTracks media={media} />
           <SourceButton
             label={translate('preview.source.insert')}
             keys={hotkeyDisplayText(INSERT_KEY)}
@@ -80,6 +84,14 @@ export function SourceControls({ timing }: { timing: SourceTiming }) {
       </div>
     </>
   )
+}
+
+/** Where insert and overwrite put the range. */
+function TargetTracks({ media }: { media: MediaMetadata }) {
+  useStore(ItemsStore, ({ items }) => items)
+  useStore(ItemsStore, ({ tracks }) => tracks)
+  useStore(SelectionStore, ({ activeTrackId }) => activeTrackId)
+  return <span className="quobrix-source-target">{sourceEditTargets(media)}</span>
 }
 
 /** Where the playhead stands, and how long the clip would be. */

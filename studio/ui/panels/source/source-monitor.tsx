@@ -93,7 +93,7 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
       {timing && (
         <>
           <SourceScrubBar frames={timing.frames} />
-          <SourceControls timing={timing} />
+          <SourceControls media={media} timing={timing} />
         </>
       )}
     </section>

@@ -1,7 +1,13 @@
 import { useStore } from '@/base/use-store'
 import type { TextItem, TextPath } from '@/document/records'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
-import { pathVerticesInBox, presetPathGeometry, setTextPath } from '@/text/layout/text-path'
+import {
+  pathVerticesInBox,
+  placePathOnCanvas,
+  presetPathGeometry,
+  setTextPath,
+} from '@/text/layout/text-path'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -97,7 +103,9 @@ function pathPatch(item: TextItem, shape: (typeof SHAPES)[number]): Partial<Text
   if (shape === 'none') return setTextPath(item, null)
   if (shape !== 'custom') {
     const { reversed, upright } = textPath ?? {}
-    return setTextPath(item, { shape, ...(reversed && { reversed }), ...(upright && { upright }) })
+    const path: TextPath = { shape, ...(reversed && { reversed }), ...(upright && { upright }) }
+    const patch = setTextPath(item, path)
+    return { ...patch, transform: placePathOnCanvas({ ...item, ...patch }, openTimelineCanvas()) }
   }
   const preset: TextPath = textPath ?? { shape: 'arc', bend: DEFAULT_BEND }
   const grown = { ...item, ...setTextPath(item, preset) }

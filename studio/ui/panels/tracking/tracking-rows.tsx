@@ -6,7 +6,7 @@ import {
 } from '@/animation/follow/track-follow'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
-import { getItemIntrinsicSize } from '@/document/core/item-rules'
+import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
@@ -20,6 +20,7 @@ import {
   DropdownMenuSubTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { goToFrame } from '@/ui/shell/editor/transport'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { reframeOnCanvas, splitAtSceneChanges, trackOnClip, zoomOnClicks } from './footage-actions'
 
@@ -105,10 +106,8 @@ function FollowingRows({ item }: { item: TimelineItem }) {
 
 /** Shows the clip, so that there is something to point at. */
 function startPick(clip: TimelineItem, pick: 'point' | 'box'): void {
-  const { currentFrame, setCurrentFrame, pause } = PlaybackStore.getState()
-  const lastFrame = clip.from + clip.durationInFrames - 1
-  pause()
-  setCurrentFrame(Math.min(lastFrame, Math.max(clip.from, currentFrame)))
+  const { currentFrame } = PlaybackStore.getState()
+  goToFrame(Math.min(itemEnd(clip) - 1, Math.max(clip.from, currentFrame)))
   CanvasEditingStore.getState().startEditing({ kind: 'trackPick', itemId: clip.id, pick })
 }
 

@@ -4,7 +4,6 @@ import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
-import { stepEditorHistory } from '@/document/core/history'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { IconButton } from '@/ui/kit/button'
 import { ButtonMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
@@ -14,7 +13,7 @@ import { MenuRow } from '@/ui/timeline/menu-row'
 import { openPlanner } from '../home/planner-stage'
 import { DesktopUpdateStore } from '../start/desktop-updates'
 import { useCommandLabel } from './command-label'
-import { useHistoryStep } from './history-step'
+import { stepHistory, useHistoryStep } from './history-step'
 import { EditorLayoutStore } from './layout-store'
 import { saveOnCommand } from './save-project'
 import { updaterMenuItems } from './updater-menu-items'
@@ -65,13 +64,13 @@ function ProjectRows({ onExport, onShowShortcuts }: ProjectMenuProps) {
         label={undo.label}
         hotkey="UNDO"
         disabled={!undo.isPossible}
-        onSelect={() => void stepEditorHistory('undo')}
+        onSelect={() => stepHistory('undo')}
       />
       <MenuRow
         label={redo.label}
         hotkey="REDO"
         disabled={!redo.isPossible}
-        onSelect={() => void stepEditorHistory('redo')}
+        onSelect={() => stepHistory('redo')}
       />
       <DropdownMenuSeparator />
       <MenuRow

@@ -1,7 +1,6 @@
 import { Check, CircleAlert, Redo2, Undo2 } from 'lucide'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
-import { stepEditorHistory } from '@/document/core/history'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -10,7 +9,7 @@ import { LoadedModelsButton } from '@/ui/panels/local-models/loaded-models-butto
 import { tooltipWithKeys } from '@/ui/timeline/hotkey-text'
 import { PlanButton } from '../home/plan-button'
 import { useCommandLabel } from './command-label'
-import { useHistoryStep } from './history-step'
+import { stepHistory, useHistoryStep } from './history-step'
 import {
   ColorWorkspaceToggle,
   FocusModeToggle,
@@ -67,7 +66,7 @@ function HistoryButton({ direction, command, Icon }: HistoryButtonProps) {
       aria-disabled={!isPossible}
       data-tooltip={tooltipWithKeys(label, keys)}
       data-tooltip-side="bottom"
-      onClick={() => stepEditorHistory(direction)}
+      onClick={() => stepHistory(direction)}
     >
       <Icon />
     </Button>

@@ -37,7 +37,7 @@ function goToCut(direction: 1 | -1): void {
   if (ahead.length > 0) goToFrame(direction > 0 ? Math.min(...ahead) : Math.max(...ahead))
 }
 
-function goToFrame(frame: number): void {
+export function goToFrame(frame: number): void {
   const { isPlaying, pause, setPreviewFrame, setCurrentFrame } = PlaybackStore.getState()
   if (isPlaying) pause()
   setPreviewFrame(null)

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { bindHotkey, type HotkeyCommand } from '@/base/hotkeys'
-import { stepEditorHistory } from '@/document/core/history'
 import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
+import { stepHistory } from './history-step'
 import { EditorLayoutStore } from './layout-store'
 import { toggleAssistant } from './panel-layout'
 import { transportHotkeys } from './transport'
@@ -29,8 +29,8 @@ export function useEditorHotkeys({ onSave, onShowShortcuts }: EditorHotkeys): vo
         TOGGLE_ASSISTANT_PANEL: toggleAssistant,
         TOGGLE_LEFT_SIDE: () => EditorLayoutStore.getState().toggleLeftSide(),
         TOGGLE_FOCUS_MODE: () => EditorLayoutStore.getState().toggleFocusMode(),
-        UNDO: () => void stepEditorHistory('undo'),
-        REDO: () => void stepEditorHistory('redo'),
+        UNDO: () => stepHistory('undo'),
+        REDO: () => stepHistory('redo'),
         ...transportHotkeys,
       }),
       bindWorkspace('WORKSPACE_EDIT', 'edit'),

@@ -11,6 +11,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { PreviewRenderer } from '@/render/preview/preview-renderer'
+import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useAgentEditing } from './agent-editing'
@@ -23,6 +24,7 @@ import { MediaMatchOffer } from './media-match-offer'
 import { MissingGraphics } from './missing-graphics'
 import { acceptLayerDrag, dropLayer } from './picture-drop'
 import { CanvasGizmos, PointedBoxPicker, TrackPicker } from './places'
+import { usePreviewNavigation } from './preview-navigation'
 import { TransportBar } from './transport-bar'
 
 const openTextPanel = () => EditorLayoutStore.getState().showPanelTab('text')
@@ -39,9 +41,11 @@ export const Viewer = memo(function Viewer() {
     width: Math.round(projectSize.width * scale),
     height: Math.round(projectSize.height * scale),
   }
+  const isCut = playerSize.width > room.width || playerSize.height > room.height
+  usePreviewNavigation(stage, scale)
   return (
     <section className="quobrix-viewer" inert={isAgentEditing}>
-      <div ref={stage} className="quobrix-viewer-stage">
+      <div ref={stage} className="quobrix-viewer-stage" data-scrolls={isCut || undefined}>
         {scale > 0 && (
           // biome-ignore lint/a11y/noStaticElementInteractions: by keyboard a press on the library's tile adds the layer
           <div
@@ -103,7 +107,8 @@ function EmptyProjectStart({ onOpenText }: { onOpenText(): void }) {
   /** Home has begun the film and puts its clips there. */
   const isBeingSetUp = useStore(PendingRequestStore, ({ phase }) => phase !== 'idle')
   const isAgentAtWork = useAgentPhase() !== 'idle'
-  if (hasClips || !isMainOpen || isBeingSetUp || isAgentAtWork) return null
+  const isDrawing = useStore(CanvasEditingStore, ({ editing }) => editing !== null)
+  if (hasClips || !isMainOpen || isBeingSetUp || isAgentAtWork || isDrawing) return null
   return (
     <div className="quobrix-empty-project" data-testid="empty-project-start">
       <div>

@@ -42,6 +42,7 @@ export function createHoverPreview(snapTargets: () => readonly SnapTarget[]): Ho
   }
   const clear = () => {
     cancel()
+    held = null
     if (PlaybackStore.getState().previewFrame !== null) PlaybackStore.getState().setPreviewFrame(null)
   }
   const show = ({ frame, itemId }: HeldHover) => {
