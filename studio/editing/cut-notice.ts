@@ -15,21 +15,29 @@ import { mergeFrameIntervals } from './clips/ripple'
  * which other tracks were cut: they may be out of view. True when there was something to tell.
  */
 export function watchCuts(itemIds: readonly string[], trackIds: readonly string[] = []): () => boolean {
+  const findCutTracks = watchTracks(itemIds, trackIds)
+  return () => {
+    const cut = findCutTracks()
+    if (cut.length === 0) return false
+    tellWithUndo(
+      translate('timeline.ripple.cutAlong', { tracks: cut.join(', ') }),
+      translate('timeline.ripple.keepWhole'),
+    )
+    return true
+  }
+}
+
+/** Answers the names of the other tracks that the edit has cut, once it is made. */
+export function watchTracks(itemIds: readonly string[], trackIds: readonly string[] = []): () => string[] {
   const { items, itemById, itemsByTrackId: before } = ItemsStore.getState()
   const { linkedSelectionEnabled } = useTimelineStore.getState()
   const editedIds = linkedSelectionEnabled ? expandToLinkGroups(items, itemIds) : itemIds
   const edited = new Set([...trackIds, ...editedIds.flatMap((id) => itemById.get(id)?.trackId ?? [])])
   return () => {
     const { itemsByTrackId: after, tracks } = ItemsStore.getState()
-    const cut = tracks.filter(
-      ({ id }) => !edited.has(id) && before.get(id) !== after.get(id) && isCut(before.get(id), after.get(id)),
+    return tracks.flatMap(({ id, name }) =>
+      !edited.has(id) && before.get(id) !== after.get(id) && isCut(before.get(id), after.get(id)) ? name : [],
     )
-    if (cut.length === 0) return false
-    tellWithUndo(
-      translate('timeline.ripple.cutAlong', { tracks: cut.map(({ name }) => name).join(', ') }),
-      translate('timeline.ripple.keepWhole'),
-    )
-    return true
   }
 }
 

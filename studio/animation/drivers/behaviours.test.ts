@@ -74,6 +74,22 @@ describe('group states', () => {
     ])
   })
 
+  it('move from and to the own value of a layer that a state does not name', () => {
+    const layer = makeLayer('t', { x: 7, opacity: 0.8 })
+    const states: GroupStates['states'] = [
+      { id: 'rest', name: 'Rest', layers: {} },
+      { id: 'open', name: 'Open', layers: { t: { values: { x: 300 }, hidden: true } } },
+    ]
+    const changes = [change(0, 'open'), change(20, 'rest')]
+    const valuesOf = (property: string) =>
+      stateAnimationKeys({ states, changes }, 0, layer, property, 'scalar')?.keys.map(({ value }) => value)
+    expect([valuesOf('x'), valuesOf('opacity'), valuesOf('y')]).toEqual([
+      [7, 300, 300, 7],
+      [0.8, 0, 0, 0.8],
+      undefined,
+    ])
+  })
+
   it('fade hidden layers and leave others alone', () => {
     const fade = stateAnimationKeys(groupStates, 0, layers[1]!, 'opacity', 'scalar')!
     expect(fade.keys.map(({ value }) => value)).toEqual([1, 0])

@@ -8,6 +8,7 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import { animatablePropertiesOf } from '../properties/animatable-properties'
+import { propertyAccess } from '../properties/property-access'
 import { isVectorProperty, VECTOR_COMPONENTS } from '../properties/vector-components'
 import type { Lane } from '../records'
 
@@ -127,9 +128,7 @@ export function stateAnimationKeys(
 ): { itemId: string; property: string; kind: Lane['kind']; keys: StateKey[] } | null {
   const { states, changes } = groupStates
   const valueIn = (state: GroupStates['states'][number] | undefined) =>
-    state && Object.hasOwn(state.layers, layer.id)
-      ? stateValue(state.layers[layer.id]!, layer, property)
-      : undefined
+    stateValue(state && Object.hasOwn(state.layers, layer.id) ? state.layers[layer.id]! : {}, layer, property)
   const keys = new Map<number, StateKey>()
   let current = states[0]
   let previousEnd = Number.NEGATIVE_INFINITY
@@ -157,17 +156,18 @@ function targetOf(type: BehaviourType, properties: readonly string[]): string {
   return properties[0] ?? usual
 }
 
+/** What a state doesn't name keeps the layer's own value. */
 function stateValue(
-  { values, colors, hidden }: GroupStateLayer,
+  { values = {}, colors = {}, hidden }: GroupStateLayer,
   layer: TimelineItem,
   property: string,
 ): StateValue | undefined {
-  if (property === 'position') {
-    return values?.x === undefined || values.y === undefined ? undefined : { x: values.x, y: values.y }
-  }
-  if (property === 'opacity') return hidden ? 0 : (values?.opacity ?? layer.transform?.opacity ?? 1)
-  if (colors && Object.hasOwn(colors, property)) return colors[property]
-  return values && Object.hasOwn(values, property) ? values[property as 'x'] : undefined
+  if (property === 'opacity' && hidden) return 0
+  const own = propertyAccess(property)?.read(layer)
+  if (typeof own === 'boolean') return undefined
+  if (isPoint(own)) return { x: values.x ?? own.x, y: values.y ?? own.y }
+  if (Object.hasOwn(colors, property)) return colors[property]
+  return Object.hasOwn(values, property) ? values[property as 'x'] : own
 }
 
 function isSameValue(a: StateValue, b: StateValue): boolean {

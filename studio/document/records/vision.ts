@@ -31,6 +31,8 @@ const readMotionTrack = recordOf(
     /** The track knows how its subject turns. */
     leans: readFlag,
     mediaId: fileNameId,
+    sourceWidth: readPositive,
+    sourceHeight: readPositive,
   },
   ['id', 'kind', 'samples'],
 )

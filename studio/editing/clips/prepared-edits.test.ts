@@ -7,14 +7,7 @@ import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { PreparedFreeze } from '../records'
-import {
-  checkCompanionSync,
-  checkGapEmpty,
-  checkGroupRipple,
-  checkNewStart,
-  checkRangeCut,
-  checkTrackRipple,
-} from './edit-checks'
+import { checkCompanionSync, checkGapEmpty, checkNewStart } from './edit-checks'
 import { commitFreezeFrame } from './freeze-frame'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from './prepared-edits'
 
@@ -167,67 +160,9 @@ describe('commitFreezeFrame', () => {
 })
 
 describe('checks before an edit', () => {
-  const { items } = { items: () => ItemsStore.getState().items }
-  const cut = [{ start: 10, end: 20 }]
-
   it.each([
-    ['a plain range', () => checkRangeCut(itemOf('v'), cut[0]!, 30), false],
-    [
-      'a range that ends in a transition',
-      () => checkRangeCut(itemOf('next'), { start: 45, end: 58 }, 30),
-      true,
-    ],
-    [
-      'the whole clip with its transition',
-      () => checkRangeCut(itemOf('next'), { start: 40, end: 60 }, 30),
-      false,
-    ],
     ['a start inside the limit', () => checkNewStart(itemOf('v'), 60, 100), false],
     ['a start beyond it', () => checkNewStart(itemOf('v'), 61, 100), true],
-    [
-      'the same range on all tracks',
-      () =>
-        checkTrackRipple(
-          items(),
-          new Map([
-            ['V1', cut],
-            ['A1', cut],
-          ]),
-        ),
-      false,
-    ],
-    [
-      'ranges that put tracks out of step',
-      () =>
-        checkTrackRipple(
-          items(),
-          new Map([
-            ['V1', cut],
-            ['A1', [{ start: 0, end: 5 }]],
-          ]),
-        ),
-      true,
-    ],
-    [
-      'a pair that moves together',
-      () =>
-        checkGroupRipple(
-          items(),
-          [itemOf('v')],
-          new Map([
-            ['V1', cut],
-            ['A1', cut],
-          ]),
-          true,
-        ),
-      false,
-    ],
-    ['a pair torn apart', () => checkGroupRipple(items(), [itemOf('v')], new Map([['V1', cut]]), true), true],
-    [
-      'the same with linked selection off',
-      () => checkGroupRipple(items(), [itemOf('v')], new Map([['V1', cut]]), false),
-      false,
-    ],
     ['an empty gap', () => checkGapEmpty([itemOf('v')], { start: 40, end: 50 }), false],
     ['a gap with something in it', () => checkGapEmpty([itemOf('v')], { start: 39, end: 50 }), true],
     ['sound in step', () => checkCompanionSync(itemOf('v'), itemOf('a')), false],

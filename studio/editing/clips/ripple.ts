@@ -219,7 +219,9 @@ export function rippleShiftsForLinkedGroups(
 }
 
 /** Removes clips with their linked companions and closes the time they took, on the tracks that move along too. */
-export function rippleDeleteItems(itemIds: readonly string[]): Outcome<EditResult> {
+export function rippleDeleteItems(
+  itemIds: readonly string[],
+): Outcome<EditResult & { removedFrames: number }> {
   const { items, itemById } = ItemsStore.getState()
   const ids = useTimelineStore.getState().linkedSelectionEnabled
     ? expandToLinkGroups(items, itemIds)
@@ -236,14 +238,20 @@ export function rippleDeleteItems(itemIds: readonly string[]): Outcome<EditResul
     'RIPPLE_DELETE_ITEMS',
     () => {
       removeWithKeyframes(idsOf(removed))
+      const intervals = closableRanges(rangesOf)
       const { affectedIds, removedIds } = rippleDeleteRanges({
         editedTrackIds: [...rangesOf.keys()],
-        intervals: closableRanges(rangesOf),
+        intervals,
         freedOn: rangesOf,
         before: items,
         withMarkers: true,
       })
-      return { ok: true, affectedIds, removedIds: [...idsOf(removed), ...removedIds] }
+      return {
+        ok: true,
+        affectedIds,
+        removedIds: [...idsOf(removed), ...removedIds],
+        removedFrames: lastOf(lengthsBefore(intervals)),
+      }
     },
     { ids },
   )

@@ -39,6 +39,7 @@ function withoutOrphans(item: TimelineItem, container: ItemKeyframes): ItemKeyfr
 }
 
 function isOrphaned(item: TimelineItem, property: string): boolean {
+  if (property === 'morphProgress') return !item.shapeMorph
   const parsed = parsePropertyKey(property)
   switch (parsed?.kind) {
     case 'textAnimator':

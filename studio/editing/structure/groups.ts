@@ -1,6 +1,7 @@
 import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { stateAnimationKeys } from '@/animation/drivers/behaviours'
 import { animatableColorKeys, colorPropertyReader } from '@/animation/properties/animatable-properties'
+import { propertyAccess } from '@/animation/properties/property-access'
 import { radians } from '@/animation/values/box-matrix'
 import { resolveVectorProperties } from '@/animation/values/evaluate-item'
 import { fittedTransform } from '@/animation/values/fitted-transform'
@@ -21,6 +22,7 @@ import type {
   ControllerItem,
   EditorSnapshot,
   GroupStateLayer,
+  GroupStates,
   GroupStyle,
   ItemTransform,
   KeySource,
@@ -217,10 +219,7 @@ function groupStateKeyEntries(
   const children = items.filter((item) => item.transformParent?.parentItemId === group.id)
   return children.flatMap((child) => {
     const keyframes = KeyframesStore.getState().getKeyframesForItem(child.id)
-    const colors = groupStates.states.flatMap(({ layers }) =>
-      Object.hasOwn(layers, child.id) ? Object.keys(layers[child.id]?.colors ?? {}) : [],
-    )
-    return [...STATE_VALUES, ...new Set(colors)].flatMap((property) => {
+    return statedProperties(groupStates, child).flatMap((property) => {
       const animation = stateAnimationKeys(groupStates, group.from, child, property, 'scalar')
       return (animation?.keys ?? []).flatMap(({ frame, value, easing }): KeyEntry[] => {
         const clean = isColorProperty(property) ? cleanColor(String(value)) : Number(value)
@@ -230,6 +229,13 @@ function groupStateKeyEntries(
       })
     })
   })
+}
+
+function statedProperties({ states }: GroupStates, { id }: TimelineItem): string[] {
+  const colors = states.flatMap(({ layers }) =>
+    Object.hasOwn(layers, id) ? Object.keys(layers[id]?.colors ?? {}) : [],
+  )
+  return [...STATE_VALUES, ...new Set(colors)]
 }
 
 /** Follows every edit, undo and redo: the keys of group states stay true to their groups and layers. */
@@ -263,17 +269,18 @@ export function resyncGroupStates(before: EditorSnapshot): void {
 
 /** With what the keys of its states depend on. */
 function groupsWithStates(items: readonly TimelineItem[]) {
-  const groups = items.filter(
-    (item): item is ControllerItem => item.type === 'controller' && item.groupStates !== undefined,
-  )
   return new Map(
-    groups.map((group) => {
+    items.flatMap((group) => {
+      const groupStates = group.type === 'controller' ? group.groupStates : undefined
+      if (!groupStates) return []
       const children = items.filter((item) => item.transformParent?.parentItemId === group.id)
       const signature = children
-        .map(({ id, from, transform }) => `${id}@${from - group.from}:${transform?.opacity ?? 1}`)
-        .join()
-      const childIds = children.map((child) => child.id)
-      return [group.id, { groupStates: group.groupStates, signature, childIds }]
+        .map((child) => {
+          const own = statedProperties(groupStates, child).map((key) => propertyAccess(key)?.read(child))
+          return [child.id, child.from - group.from, ...own].join()
+        })
+        .join(';')
+      return [[group.id, { groupStates, signature, childIds: children.map((child) => child.id) }] as const]
     }),
   )
 }

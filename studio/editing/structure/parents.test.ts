@@ -68,6 +68,16 @@ describe('a transform parent', () => {
     expect(item('child').transformParent).toBeUndefined()
   })
 
+  it('leaves a still layer with its own place, by which it can be laid out', () => {
+    const { x, y } = item('other').transform!
+    bind(['other'])
+    const [shownX] = placeOf('other', 40)
+    bind(['other'], { parentItemId: undefined, frame: 40 })
+    expect(item('other').transformParent).toBeUndefined()
+    expect(item('other').transform).toMatchObject({ x: x + 80, y })
+    expect(placeOf('other', 40)[0]).toBe(shownX)
+  })
+
   it('draws the layer onto it or reads its values in its space on request', () => {
     bind(['child'], { behavior: 'snap-to-parent' })
     expect(placeOf('child')).toEqual([180, 50, 40, 30, 0])

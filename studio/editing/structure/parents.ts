@@ -4,13 +4,16 @@ import { pivotOf, radians } from '@/animation/values/box-matrix'
 import { createTransformResolver } from '@/animation/values/item-transform'
 import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
 import type { Point } from '@/base/geometry'
+import { lookUp } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { isIn3D } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, ItemTransform, TransformParent } from '@/document/records'
 import { editableItem } from '../keys/editable-item'
 import { openEvaluationSession, openTransformSource } from '../keys/evaluation-context'
+import { isAnimated } from '../keys/is-animated'
 import { editingPorts } from '../ports'
 
 /** Stays where it shows, goes onto the parent, or counts its own values in the parent's space again. */
@@ -33,16 +36,17 @@ export function setTransformParentForItems({
 }): boolean {
   const childIds = [...new Set(childItemIds)]
   if (childIds.some((id) => !canTakeParent(id, parentItemId))) return false
-  const bindings = new Map<string, TransformParent | undefined>()
+  const patches = new Map<string, ItemPatch>()
   const moving = new Set(childIds)
   for (const id of childIds) {
     const isFree = !parentItemId && (behavior === 'restore-local' || !parentOf(id))
     const plan = planParentBinding(id, { parentItemId, behavior, frame, canvas, moving, ...openLookUps() })
     if (plan.status === 'invalid') return false
-    bindings.set(id, isFree ? undefined : plan.binding)
+    if (isFree) patches.set(id, { transformParent: undefined })
+    else patches.set(id, parentItemId ? { transformParent: plan.binding } : freedLayer(id, plan.binding))
   }
   const pose = behavior === 'preserve-world' ? { frame, canvas } : undefined
-  return applyTransformParents(bindings, parentItemId, pose)
+  return applyTransformParents(patches, parentItemId, pose)
 }
 
 interface ParentRequest {
@@ -87,21 +91,19 @@ export function planParentBinding(
 
 /** With a pose, 3D layers too keep the place that they have then. */
 function applyTransformParents(
-  bindings: ReadonlyMap<string, TransformParent | undefined>,
+  patches: ReadonlyMap<string, ItemPatch>,
   parentItemId?: string,
   pose?: { frame: number; canvas: Canvas },
 ): boolean {
-  if (bindings.size === 0) return false
-  const childItemIds = [...bindings.keys()]
+  if (patches.size === 0) return false
+  const childItemIds = [...patches.keys()]
   return runHistoryCommand(
-    bindings.size === 1 ? 'SET_TRANSFORM_PARENT' : 'SET_TRANSFORM_PARENTS',
+    patches.size === 1 ? 'SET_TRANSFORM_PARENT' : 'SET_TRANSFORM_PARENTS',
     () => {
       const rebases = childItemIds.map(
         (id) => pose && editingPorts.rebaseLayerKeys(id, pose.frame, pose.canvas),
       )
-      ItemsStore.getState()._updateItems(
-        Array.from(bindings, ([id, transformParent]) => [id, { transformParent }]),
-      )
+      ItemsStore.getState()._updateItems([...patches])
       for (const rebase of rebases) rebase?.()
       return true
     },
@@ -144,6 +146,30 @@ function canTakeParent(childId: string, parentItemId: string | undefined): boole
     !dependsThroughParentsOrLinks(childId, parentItemId, getItem, getKeyframes) &&
     !drivesTransformElsewhere(childId, parentItemId, getItem, getKeyframes)
   )
+}
+
+/**
+ * A layer without a parent stands where its own values say. Only where something animates it, in space, or at another
+ * size than its own, the binding goes on holding it in its place.
+ */
+function freedLayer(itemId: string, binding: TransformParent): ItemPatch {
+  const { childLocalReference: own, childWorldReference: shown } = binding
+  const layer = lookUp(ItemsStore.getState().itemById, itemId)
+  const shift = { x: shown.x - own.x, y: shown.y - own.y, rotation: shown.rotation - own.rotation }
+  const isResized = !isNear(shown.width, own.width) || !isNear(shown.height, own.height)
+  if (isResized || !isNear(shown.skew ?? 0, own.skew ?? 0)) return { transformParent: binding }
+  if (Object.values(shift).every((change) => isNear(change, 0))) return { transformParent: undefined }
+  const { transform } = layer
+  if (!transform || isIn3D(layer) || layer.rig || isAnimated(layer)) return { transformParent: binding }
+  const { x, y, rotation } = transform
+  return {
+    transformParent: undefined,
+    transform: { ...transform, x: x + shift.x, y: y + shift.y, rotation: rotation + shift.rotation },
+  }
+}
+
+function isNear(a: number, b: number): boolean {
+  return Math.abs(a - b) < 1e-6
 }
 
 function parentOf(itemId: string): TransformParent | undefined {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
+import { createBehaviour } from '@/animation/drivers/behaviours'
 import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -59,6 +60,16 @@ it.each([
   [
     'keys of a protected clip',
     () => void KeyframesStore.getState()._addKeyframe('mine', 'opacity', 0, 0.5),
+    'is protected',
+  ],
+  [
+    'behaviours of a protected clip',
+    () =>
+      KeyframesStore.getState().setItemKeyframes({
+        itemId: 'mine',
+        properties: [],
+        behaviours: [createBehaviour('wiggle', 'shake', ['position'], [])],
+      }),
     'is protected',
   ],
 ])('refuses %s and puts all back', (_, mutate, message) => {

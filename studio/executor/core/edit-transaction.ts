@@ -1,7 +1,9 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
-import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
+import { onOneLine, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
+import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { nextHistoryEntry, prepareHistory, runHistoryCommand } from '@/document/core/history'
 import { changedItemIds } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,6 +13,7 @@ import { captureEditorSnapshot, keepEqualRecords } from '@/document/core/snapsho
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
 import type { EditorSnapshot, TimelineItem } from '@/document/records'
+import { MIN_HANDLE_LENGTH } from '../perception/layer-handles'
 import type { ToolResult } from '../records'
 import { asOneChange } from './document-signature'
 import { refuseInvalid } from './errors'
@@ -98,6 +101,12 @@ export function findClips(ids: readonly string[]): TimelineItem[] {
   const unknown = [...new Set(ids.filter((_, at) => !found[at]))]
   const [first] = unknown
   if (first === undefined) return [...new Set(found as TimelineItem[])]
+  const elsewhere = timelineWith(first)
+  if (elsewhere !== undefined) {
+    refuseInvalid(
+      `Clip ${cutText(first, MAX_SHOWN_ID)} lies on ${quoteOutside(elsewhere)}, not on the open timeline: name that with --sequence.`,
+    )
+  }
   const known = items.map(({ id }) => id)
   const errors = unknown.slice(0, MAX_ISSUES).map((id): ToolIssue => {
     const suggestion = nearest(id, known)
@@ -107,6 +116,15 @@ export function findClips(ids: readonly string[]): TimelineItem[] {
   return refuseInvalid(`Clip ${cutText(first, MAX_SHOWN_ID)} no longer exists. Read the timeline again.`, {
     errors,
   })
+}
+
+/** The name of another timeline that has the clip, which may be named by the start of its id. */
+function timelineWith(name: string): string | undefined {
+  const isNamed = ({ id }: TimelineItem) =>
+    id === name || (name.length >= MIN_HANDLE_LENGTH && id.startsWith(name))
+  return [null, ...CompositionsStore.getState().compositions.map(({ id }) => id)]
+    .map(getTimelineForComposition)
+    .find(({ items }) => items.some(isNamed))?.name
 }
 
 export function findClip(id: string): TimelineItem {

@@ -56,7 +56,7 @@ function checkOwner(
   )
 }
 
-/** The properties whose keys, links or expressions differ. */
+/** The properties that something else moves than before. */
 function changedAnimation(before: ItemKeyframes | undefined, after: ItemKeyframes | undefined): string[] {
   if (before === after) return []
   const earlier = animationByProperty(before)
@@ -68,13 +68,15 @@ function changedAnimation(before: ItemKeyframes | undefined, after: ItemKeyframe
 
 function animationByProperty(container: ItemKeyframes | undefined): Map<string, object[]> {
   const { properties = [], vectorProperties = [], discreteProperties = [] } = container ?? {}
-  const { propertyLinks = [], expressions = [] } = container ?? {}
+  const { propertyLinks = [], expressions = [], behaviours = [] } = container ?? {}
   const parts = [
     // A lane without keys animates nothing.
     ...[...properties, ...vectorProperties, ...discreteProperties]
       .filter((lane) => lane.keyframes.length > 0)
       .map((lane) => [lane.property, lane] as const),
-    ...[...propertyLinks, ...expressions].map((driver) => [driver.targetProperty, driver] as const),
+    ...[...propertyLinks, ...expressions, ...behaviours].map(
+      (driver) => [driver.targetProperty, driver] as const,
+    ),
   ]
   const byProperty = new Map<string, object[]>()
   for (const [property, part] of parts) {

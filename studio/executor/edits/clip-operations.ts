@@ -9,7 +9,7 @@ import { followsItsClip } from '@/editing/clips/cuts'
 import { moveItem } from '@/editing/clips/move'
 import { splitItem, splitRefusal } from '@/editing/clips/split'
 import { addTransition } from '@/editing/clips/transition-commands'
-import { trimItem } from '@/editing/clips/trim'
+import { rippleTrimItem, trimItem } from '@/editing/clips/trim'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid, refuseUnknownId } from '../core/errors'
@@ -46,11 +46,14 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
       if (frames < clip.durationInFrames) return
       refuseInvalid('Trim fewer frames than the clip has, or delete the clip.')
     },
-    describe: ({ itemId, edge, frames }) =>
-      `${frames > 0 ? `Remove ${frames} frames from` : `Add ${-frames} frames at`} the ${edge} of ${clipName(itemId)}${linkedNote([itemId])}`,
-    apply({ itemId, edge, frames }) {
+    describe: ({ itemId, edge, frames, ripple }) =>
+      `${frames > 0 ? `Remove ${frames} frames from` : `Add ${-frames} frames at`} the ${edge} of ${clipName(itemId)}${ripple ? `, and ${frames > 0 ? 'close the gap' : 'make room'}` : ''}${linkedNote([itemId])}`,
+    apply({ itemId, edge, frames, ripple }) {
       const shortened = edge === 'start' ? frames : -frames
-      if (trimItem(editableClip(itemId).id, edge, shortened, { isExact: true }).ok) return
+      const { id, durationInFrames } = editableClip(itemId)
+      if (ripple) accepted(rippleTrimItem(id, edge, shortened))
+      else trimItem(id, edge, shortened, { isExact: true })
+      if (editableClip(id).durationInFrames === durationInFrames - frames) return
       refuseInvalid(
         frames > 0
           ? 'This clip cannot be trimmed by that many frames: a transition or a linked clip needs them.'

@@ -1,10 +1,12 @@
-import { VISUAL } from '@quobrix/agent-core/catalogue/properties'
+import { propertyDefinition, VISUAL } from '@quobrix/agent-core/catalogue/properties'
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
+import { watchTracks } from '@/editing/cut-notice'
 import { findClip, findClips, findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 
@@ -34,9 +36,16 @@ export function audibleClips(itemIds: readonly string[]): TimelineItem[] {
 }
 
 /** The linked clip that a video or compound clip is heard through, as after most imports, else the clip itself. */
-export function soundOf(clip: TimelineItem): TimelineItem {
+function soundOf(clip: TimelineItem): TimelineItem {
   if (clip.type !== 'video' && clip.type !== 'composition') return clip
   return linkedAudioItemOf(ItemsStore.getState().items, clip) ?? clip
+}
+
+/** Who has the property: that of a sound is heard from the clip that carries it. */
+export function ownerOfProperty(clip: TimelineItem, property: string): TimelineItem {
+  const isHeard =
+    propertyDefinition(property)?.group === 'audio' || parsePropertyKey(property)?.kind === 'audioMix'
+  return isHeard ? soundOf(clip) : clip
 }
 
 export function visualClips(itemIds: readonly string[]): TimelineItem[] {
@@ -56,6 +65,17 @@ export function linkedNote(itemIds: readonly string[]): string {
   const takesLinked = useTimelineStore.getState().linkedSelectionEnabled
   const ids = findClips(itemIds).map(({ id }) => id)
   return takesLinked && expandToLinkGroups(items, ids).length > ids.length ? '; linked clips follow' : ''
+}
+
+/** Begin before an edit that takes out time: the sentence that tells which other tracks it has cut, or nothing. */
+export function watchCutsAlong(itemIds: readonly string[], trackIds?: readonly string[]): () => string {
+  const findCutTracks = watchTracks(itemIds, trackIds)
+  return () => {
+    const names = findCutTracks().map((name) => quoteOutside(name))
+    return names.length > 0
+      ? ` Also cut: ${names.join(', ')}. Undo it and turn off the sync lock of a track that is to stay whole.`
+      : ''
+  }
 }
 
 /** As the person who approves an edit reads it. */

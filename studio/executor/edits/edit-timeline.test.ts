@@ -7,6 +7,8 @@ import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/c
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { setServedMediaUrl } from '@/storage/library/media-urls'
 import { openEditor, startRun } from '../core/editor-fixture'
 // Loaded here, as the first test would run out of time on a busy machine.
 import './edit-timeline'
@@ -68,6 +70,15 @@ it.each<[string, object, () => unknown, unknown]>([
     [
       [0, 40],
       [40, 100],
+    ],
+  ],
+  [
+    'trims a clip and moves later ones up',
+    { type: 'trim_clip', itemId: 'a', edge: 'end', frames: 30, ripple: true },
+    () => spansOnTrack('V1'),
+    [
+      [0, 70],
+      [70, 170],
     ],
   ],
   [
@@ -307,4 +318,32 @@ it('nests clips in a compound clip and puts them back', async () => {
     [0, 100],
     [100, 200],
   ])
+})
+
+it('replaces a shot everywhere, with its sound and in compound clips', async () => {
+  const film = { mimeType: 'video/mp4', fps: 30, duration: 9, width: 640, height: 360, audioCodec: 'aac' }
+  const media = { ...film, id: 'media', fileName: 'old.mp4' }
+  const other = { ...film, id: 'other', fileName: 'new.mp4', fps: 25 }
+  const short = { ...other, id: 'short', fileName: 'short.mp4', duration: 2 }
+  MediaLibraryStore.setState({ mediaById: { media, other, short } as never })
+  for (const id of ['media', 'other', 'short']) setServedMediaUrl(id, `http://127.0.0.1/${id}`)
+  await edit({ type: 'create_compound_clip', itemIds: ['b'], name: 'Scene' })
+  const replace = { type: 'replace_media', assetId: 'media' }
+  const refused = await edit({ ...replace, replacementAssetId: 'short' })
+  expect(refused.summary).toContain('“short.mp4” lasts 2.00 s, but a clip plays 3.33 s of “old.mp4”')
+  const replaced = await edit({ ...replace, replacementAssetId: 'other' })
+  expect(replaced.summary).toContain('“new.mp4” takes the place of “old.mp4” in 3 clips, 1 of them')
+  for (const id of ['a', 'sound']) {
+    expect(item(id)).toMatchObject({ mediaId: 'other', from: 0, durationInFrames: 100, sourceFps: 25 })
+  }
+  expect(item('a')).toMatchObject({ sourceStart: 0, sourceEnd: 83, linkedGroupId: 'pair' })
+  expect(item('captions')).toBeUndefined()
+  const scene = ItemsStore.getState().items.find(({ type }) => type === 'composition')!
+  const [nested] = getTimelineForComposition(scene.compositionId!).items
+  expect(nested).toMatchObject({ mediaId: 'other', sourceStart: 83, sourceEnd: 167 })
+  const { summary } = await edit({ type: 'delete_clips', itemIds: [nested!.id] })
+  expect(summary).toContain('lies on “Scene”, not on the open timeline')
+  stepEditorHistory('undo')
+  expect(getTimelineForComposition(scene.compositionId!).items[0]?.mediaId).toBe('media')
+  expect(item('captions')).toBeDefined()
 })

@@ -12,6 +12,7 @@ import { PRESET_OPERATIONS } from './finishing/preset-operations'
 import { GROUP_OPERATIONS } from './layers/group-operations'
 import { LAYER_OPERATIONS } from './layers/layer-operations'
 import { RIG_OPERATIONS } from './layers/rig-operations'
+import { MEDIA_OPERATIONS } from './media-operations'
 import type { BatchOperation, FamiliesOf, OperationFamily } from './operation-family'
 import { SEQUENCE_OPERATIONS } from './sequence-operations'
 import { SPEED_OPERATIONS } from './speed-operations'
@@ -19,6 +20,7 @@ import { TEXT_OPERATIONS } from './text-operations'
 
 const FAMILIES: FamiliesOf<BatchOperation> = {
   ...CLIP_OPERATIONS,
+  ...MEDIA_OPERATIONS,
   ...SPEED_OPERATIONS,
   ...TEXT_OPERATIONS,
   ...CAPTION_OPERATIONS,

@@ -25,20 +25,48 @@ const edit = (itemId: string, values: object, atFrame?: number, override?: boole
     edits: [{ itemIds: [itemId], set: values, atFrame }],
   })
 
-it.each<[string, string, object, number | undefined, object]>([
-  ['a base value', 'a', { rotation: 30, volume: -6 }, undefined, { transform: { rotation: 30 }, volume: -6 }],
-  ['a base value at any frame', 'a', { x: 8 }, 70, { transform: { x: 8 } }],
+it.each<[string, string, object, object]>([
+  ['a base value', 'a', { rotation: 30, volume: -6 }, { transform: { rotation: 30 }, volume: -6 }],
   [
     'a shadow that was not there',
     'text',
     { textShadowBlur: 9 },
-    undefined,
     { textShadow: { offsetX: 0, offsetY: 0, blur: 9, color: '#000000' } },
   ],
-  ['a stroke', 'text', { strokeWidth: 3 }, undefined, { stroke: { width: 3, color: '#111827' } }],
-])('sets %s', async (_, itemId, values, atFrame, expected) => {
-  expect(await edit(itemId, values, atFrame)).toMatchObject({ status: 'success', data: { edits: 1 } })
+  ['a stroke', 'text', { strokeWidth: 3 }, { stroke: { width: 3, color: '#111827' } }],
+])('sets %s', async (_, itemId, values, expected) => {
+  expect(await edit(itemId, values)).toMatchObject({ status: 'success', data: { edits: 1 } })
   expect(item(itemId)).toMatchObject(expected)
+})
+
+it('makes the first keyframe where a frame is named, and refuses what would not show', async () => {
+  await edit('a', { x: -700 }, 50)
+  await edit('a', { x: 0 }, 80)
+  const lanes = KeyframesStore.getState().getKeyframesForItem('a')!.properties
+  expect(lanes.find(({ property }) => property === 'x')?.keyframes).toMatchObject([
+    { frame: 0, value: -700 },
+    { frame: 30, value: 0 },
+  ])
+  expect((await edit('a', { z: 5 })).summary).toContain('z needs the layer')
+  const source = { itemId: 'made', property: 'x' }
+  const link = { type: 'set_property_link', itemId: 'text', property: 'x', source }
+  await startRun().call('finish_timeline', { summary: 'Link', operations: [link] })
+  expect((await edit('text', { x: 5 }, 10)).summary).toContain('x of “text” follows another layer')
+})
+
+it('gives the sound of a video to the clip that is heard', async () => {
+  const pair = { linkedGroupId: 'pair' }
+  fillTimeline({ items: [makeClip('film', 'V1', 0, 50, pair), makeClip('sound', 'A1', 0, 50, pair)] })
+  await edit('film', { audioPan: -1, volume: -3, opacity: 0.5 })
+  expect(item('sound')).toMatchObject({ audioPan: -1, volume: -3 })
+  expect(item('film')).toMatchObject({ transform: { opacity: 0.5 } })
+  expect(item('film')?.audioPan).toBeUndefined()
+  const operation = { type: 'set_keyframes', itemId: 'film', property: 'audioMix:reverb' }
+  const keyed = await startRun().call('finish_timeline', {
+    summary: 'Mix',
+    operations: [{ ...operation, keyframes: [{ frame: 0, keyframeId: null, value: 0, easing: 'linear' }] }],
+  })
+  expect(keyed.summary).toContain('use the ID sound')
 })
 
 it('keys what has keyframes, where the clip is', async () => {

@@ -6,16 +6,16 @@ import { propertyMatches } from '@/animation/properties/animatable-properties'
 import { fieldPathOf, readField } from '@/animation/properties/field-paths'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
-import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
 import type { TimelineItem } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
-import { writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-writer'
-import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
+import { writeLaneKeyframe, writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-writer'
+import { findClip, findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { ToolPlan } from '../records'
-import { layersName, soundOf } from './edit-targets'
+import { layersName, ownerOfProperty } from './edit-targets'
+import { missing3DSwitch } from './finishing/driven-properties'
 
 export interface PropertyEdit {
   itemIds: string[]
@@ -50,7 +50,8 @@ export async function editProperties({ callId, args }: CapabilityCall): Promise<
 export function checkPropertyEdits(edits: readonly PropertyEdit[]): void {
   for (const { itemIds, set, atFrame } of edits) {
     for (const item of findEditableClips(itemIds, { compound: true })) {
-      for (const property of Object.keys(set)) checkProperty(ownerOf(property, item), property, atFrame)
+      for (const property of Object.keys(set))
+        checkProperty(ownerOfProperty(item, property), property, atFrame)
     }
   }
 }
@@ -60,32 +61,28 @@ export function applyPropertyEdits(edits: readonly PropertyEdit[]): void {
   for (const { itemIds, set, atFrame } of edits) {
     for (const item of findEditableClips(itemIds, { compound: true })) {
       for (const [property, value] of Object.entries(set)) {
-        const { id, from, label } = ownerOf(property, item)
-        if (setItemProperty(id, property, value, atFrame ?? from)) continue
-        refuseInvalid(`${property} of ${quoteOutside(label)} takes no keyframe at frame ${atFrame ?? from}.`)
+        const { id, label } = ownerOfProperty(item, property)
+        if (setItemProperty(id, property, value, atFrame)) continue
+        refuseInvalid(
+          `${property} of ${quoteOutside(label)} takes no keyframe at frame ${atFrame}, which lies in a transition. Choose a frame outside it.`,
+        )
       }
     }
   }
 }
 
-function ownerOf(property: string, item: TimelineItem): TimelineItem {
-  return property === 'volume' ? soundOf(item) : item
-}
-
-/** A keyframe where the property has some, else the layer's own value. False where no keyframe may stand. */
-function setItemProperty(itemId: string, property: string, value: number, timelineFrame: number): boolean {
-  const item = ItemsStore.getState().itemById.get(itemId)
-  if (!item) return false
-  if (!isKeyed(item, property)) {
-    const started = settingStartedBy(item, property)
-    if (started) updateItem(itemId, started)
+/** At a frame of the timeline a keyframe, else the layer's own value. False where no keyframe may stand. */
+function setItemProperty(itemId: string, property: string, value: number, atFrame?: number): boolean {
+  const started = settingStartedBy(findClip(itemId), property)
+  if (started) updateItem(itemId, started)
+  if (atFrame === undefined) {
     writeOwnValue(itemId, property, value)
     return true
   }
-  const frame = timelineFrame - item.from
-  const isInside = frame >= 0 && frame < item.durationInFrames
-  if (!isInside || !isOutsideTransitionRegion(itemId, frame)) return false
-  writePropertyAtFrame(item, property, value, timelineFrame)
+  const item = findClip(itemId)
+  if (!isOutsideTransitionRegion(itemId, atFrame - item.from)) return false
+  if (isKeyed(item, property)) writePropertyAtFrame(item, property, value, atFrame)
+  else writeLaneKeyframe(item, property, value, atFrame)
   return true
 }
 
@@ -108,19 +105,25 @@ function checkProperty(item: TimelineItem, property: string, atFrame: number | u
       `${quoteOutside(label)} has no ${path[1]} style yet. Turn it on with set_layer_styles of finish_timeline.`,
     )
   }
-  if (atFrame !== undefined) {
-    if (atFrame >= from && atFrame < from + durationInFrames) return
+  const needs3D = missing3DSwitch(item, property)
+  if (needs3D) refuseInvalid(needs3D)
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  if (
+    keyframes?.propertyLinks?.some((link) => link.enabled && propertyMatches(link.targetProperty, property))
+  ) {
     refuseInvalid(
-      `Frame ${atFrame} is outside ${quoteOutside(label)}, which shows from ${from} to ${from + durationInFrames}.`,
+      `${property} of ${quoteOutside(label)} follows another layer, so its own value does not show. Remove the link with set_property_link first.`,
     )
   }
-  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
-  const isLinked = keyframes?.propertyLinks?.some(
-    (link) => link.enabled && propertyMatches(link.targetProperty, property),
-  )
-  if (!isLinked && !isKeyed(item, property)) return
+  if (atFrame === undefined) {
+    if (!isKeyed(item, property)) return
+    refuseInvalid(
+      `${property} of ${quoteOutside(label)} has keyframes, so its resting value does not show. Give atFrame, or use set_keyframes of finish_timeline.`,
+    )
+  }
+  if (atFrame >= from && atFrame < from + durationInFrames) return
   refuseInvalid(
-    `${property} of ${quoteOutside(label)} ${isLinked ? 'follows another layer' : 'has keyframes'}, so its resting value does not show. Give atFrame, or use set_keyframes of finish_timeline.`,
+    `Frame ${atFrame} is outside ${quoteOutside(label)}, which shows from ${from} to ${from + durationInFrames}.`,
   )
 }
 

@@ -1,4 +1,4 @@
-const MIN_HANDLE_LENGTH = 6
+export const MIN_HANDLE_LENGTH = 6
 
 /**
  * The shortest start of each id that no other id shares. An id that is the start of another one has none: it stands

@@ -62,7 +62,7 @@ export function layerFlags(item: TimelineItem, handleOf: (id: string) => string)
     item.extrusion && item.extrusion.depth > 0 && 'ext',
     item.perCharacter3D && 'pc3d',
     blendMode !== 'normal' && `b:${blendMode}`,
-    transformParent && `^${handleOf(transformParent.parentItemId)}`,
+    transformParent?.parentItemId && `^${handleOf(transformParent.parentItemId)}`,
     trackMatte && `tm:${handleOf(trackMatte.itemId)}:${MATTE_CODES[trackMatte.mode]}`,
     ownership?.madeByAgent && 'a',
     ownership?.protected && 'p',

@@ -3,6 +3,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { context2D } from '@/base/canvas-pool'
 import type { ReviewTimeline } from '../records'
 import type { Picture, RenderFrame, RenderFrames } from './backdrops'
+import { timelineForReview } from './open-view'
 import { guardOf } from './timeline-captures'
 import {
   openSnapshotMedia,
@@ -58,16 +59,5 @@ export function snapshotPictures(guard: EditGuard): { frame: RenderFrame; frames
 }
 
 export function viewOfSnapshot(snapshot: VisualReadSnapshot): ReviewTimeline {
-  const { items, tracks, keyframes, transitions, nested, fps, width, height, textParentScale } = snapshot
-  return {
-    items,
-    tracks,
-    keyframes,
-    transitions,
-    fps,
-    width,
-    height,
-    ...(textParentScale && { textParentScale }),
-    compositionById: new Map(nested.map((composition) => [composition.id, composition])),
-  }
+  return timelineForReview(snapshot, snapshot.nested)
 }

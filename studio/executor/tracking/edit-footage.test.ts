@@ -51,6 +51,16 @@ it('reframes a clip with keys that can be edited, in place of an earlier zoom', 
   ])
 })
 
+it('leaves a recording without clicks as it is', async () => {
+  KeyframesStore.getState()._addKeyframe('film', 'x', 0, -100)
+  const { keyframes } = KeyframesStore.getState()
+  const zoomOnCursor = async () => ({ position: [], scale: [], clicks: 0, zooms: 0 })
+  Object.assign(executorPorts, { zoomOnCursor })
+  const receipt = await edit({ type: 'follow_cursor', itemId: 'film' })
+  expect(receipt.summary).toBe('Found no clicks in “film” to zoom to. Nothing was changed.')
+  expect(KeyframesStore.getState().keyframes).toEqual(keyframes)
+})
+
 it('gives the timeline another shape, and leaves small pictures small', async () => {
   const receipt = await edit({ type: 'reframe_timeline', aspect: '9:16' })
   expect(receipt.summary).toBe(

@@ -123,7 +123,11 @@ async function workOut(
     case 'follow_cursor': {
       const { itemId, zoom, hold } = operation
       const request = { clip: filmClip(itemId), canvas, zoom, hold, signal, onProgress: report }
-      findings.zoomed.set(operation, await refusingFailures(executorPorts.zoomOnCursor(request)))
+      const found = await refusingFailures(executorPorts.zoomOnCursor(request))
+      if (found.zooms === 0) {
+        refuseInvalid(`Found no clicks in ${clipName(operation.itemId)} to zoom to. Nothing was changed.`)
+      }
+      findings.zoomed.set(operation, found)
       return
     }
     case 'reframe_timeline': {

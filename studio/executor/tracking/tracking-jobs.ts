@@ -1,4 +1,5 @@
 import { isAbortError } from '@/base/failures'
+import { WorkspaceScopeClosedError } from '@/storage/session'
 import { refuseInvalid, ToolCallError } from '../core/errors'
 
 /** What the trackers cannot do refuses the call in their own words; an abort ends it. */
@@ -6,7 +7,9 @@ export async function refusingFailures<Result>(work: Promise<Result>): Promise<R
   try {
     return await work
   } catch (error) {
-    if (!(error instanceof Error) || error instanceof ToolCallError || isAbortError(error)) throw error
+    const isToldElsewhere =
+      error instanceof ToolCallError || error instanceof WorkspaceScopeClosedError || isAbortError(error)
+    if (!(error instanceof Error) || isToldElsewhere) throw error
     return refuseInvalid(error.message)
   }
 }

@@ -2,7 +2,7 @@ import { degrees } from '@/animation/values/box-matrix'
 import { boundsOfPoints, type Point, type Size } from '@/base/geometry'
 import { endsOf, lastOf } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
-import type { MotionTrackSample } from '@/document/records'
+import type { MotionTrack, MotionTrackSample } from '@/document/records'
 import { landmarkJob } from '@/document/values/landmarks'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { VisionBox, VisionFace, VisionFrame, VisionJoint } from '@/storage/workspace/vision-format'
@@ -41,14 +41,19 @@ export async function readVisionBoxes(
   signal?: AbortSignal,
 ): Promise<VisionBoxes[]> {
   const { mediaId, fromFrame, toFrame, sourceFps } = range
-  const media = MediaLibraryStore.getState().mediaById[mediaId]
-  if (!media?.width || !media.height) throw new Error('The clip’s picture size is not known yet.')
-  const size = { width: media.width, height: media.height }
+  const { sourceWidth: width, sourceHeight: height } = pictureSizeOf(mediaId)
+  if (!width || !height) throw new Error('The clip’s picture size is not known yet.')
+  const size = { width, height }
   const job = landmarkJob(kind, mediaId, rangeSeconds(range), sourceFps)
   const reading = await awaitAppleVisionResult(job, signal)
   return (reading?.frames ?? [])
     .map((found) => boxesOfFrame(kind, found, size, sourceFps))
     .filter(({ frame }) => frame >= fromFrame && frame < toFrame)
+}
+
+export function pictureSizeOf(mediaId: string): Pick<MotionTrack, 'sourceWidth' | 'sourceHeight'> {
+  const { width, height } = MediaLibraryStore.getState().mediaById[mediaId] ?? {}
+  return { sourceWidth: width, sourceHeight: height }
 }
 
 /** Joins the boxes of successive frames into one run for each face, the one seen largest and longest first. */

@@ -18,10 +18,10 @@ import { stabilisationWarpAt } from '@/media/frames/stabilisation'
 import { readMatteChunk, readStoredMatte } from '@/media/frames/stored-mattes'
 import { matteFrameIndex } from '@/storage/workspace/vision-format'
 import { matteBounds } from './fill-hole'
-import { boxAround, groupFaceRuns, readVisionBoxes } from './tracks-people'
+import { boxAround, groupFaceRuns, pictureSizeOf, readVisionBoxes } from './tracks-people'
 import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
 
-interface Found {
+interface Found extends Pick<MotionTrack, 'sourceWidth' | 'sourceHeight'> {
   samples: MotionTrackSample[]
   method: string
   leans?: boolean
@@ -36,7 +36,7 @@ export async function trackMotion(request: TrackMotionRequest): Promise<MotionTr
   const event = log.startEvent('motion-track')
   event.merge({ clipId: clip.id, kind, ...range })
   try {
-    const { samples, method, leans } = await findSamples(request, range)
+    const { samples, method, leans, sourceWidth, sourceHeight } = await findSamples(request, range)
     if (samples.length < 2) {
       throw new Error('The tracker lost it straight away: choose a sharper, more textured region.')
     }
@@ -47,6 +47,8 @@ export async function trackMotion(request: TrackMotionRequest): Promise<MotionTr
       kind,
       label: name,
       mediaId: range.mediaId,
+      sourceWidth,
+      sourceHeight,
       samples: asShown(samples, clip, range),
       ...(leans && { leans }),
     }
@@ -77,6 +79,7 @@ export async function trackEveryFace({
       kind: 'face',
       label: label(index + 1),
       mediaId: range.mediaId,
+      ...pictureSizeOf(range.mediaId),
       samples: asShown(samples, clip, range),
       ...(knowLean(samples) && { leans: true }),
     }))
@@ -113,15 +116,15 @@ async function findSamples(request: TrackMotionRequest, range: ClipSourceRange):
   if (region) {
     const firstFrame = Math.max(clip.from, request.fromFrame ?? clip.from)
     const at = shownSourceFrames(clip, fps)[(request.regionFrame ?? firstFrame) - clip.from]!
-    return { samples: await trackBothWays(region, at, range, signal, onProgress), method: 'worker' }
+    return { ...(await trackBothWays(region, at, range, signal, onProgress)), method: 'worker' }
   }
   if (kind === 'face' || kind === 'hand') {
     const reads = await readVisionBoxes(kind === 'face' ? 'faces' : 'hands', range, signal)
     const samples = groupFaceRuns(reads, range.sourceFps)[0] ?? []
-    return { samples, method: 'apple-vision', leans: knowLean(samples) }
+    return { samples, method: 'apple-vision', leans: knowLean(samples), ...pictureSizeOf(range.mediaId) }
   }
   if (kind !== 'object') throw new Error('Give the region to track in source pixels.')
-  return { samples: await trackFromCutOut(clip, fps, range, { signal, onProgress }), method: 'cut-out' }
+  return { ...(await trackFromCutOut(clip, fps, range, { signal, onProgress })), method: 'cut-out' }
 }
 
 /** From the frame on which the region was given to the end of the range, and back to its start. */
@@ -131,17 +134,19 @@ async function trackBothWays(
   range: ClipSourceRange,
   signal: AbortSignal,
   onProgress?: (share: number) => void,
-): Promise<MotionTrackSample[]> {
+): Promise<Omit<Found, 'method'>> {
   const { fromFrame, toFrame } = range
   let done = 0
   const onFrame = () => onProgress?.(Math.min(1, ++done / (toFrame - fromFrame)))
   const follow = async (part: { fromFrame?: number; toFrame?: number; isBackwards?: boolean }) => {
     const request = { type: 'region', region, ...range, ...part } as const
-    return (await requestTracking(request, { signal, onFrame })).samples
+    return requestTracking(request, { signal, onFrame })
   }
-  const later = at < toFrame - 1 ? await follow({ fromFrame: at }) : []
-  const earlier = at > fromFrame ? await follow({ toFrame: at + 1, isBackwards: true }) : []
-  return [...earlier.reverse().filter(({ frame }) => frame < at || later.length === 0), ...later]
+  const later = at < toFrame - 1 ? await follow({ fromFrame: at }) : undefined
+  const earlier = at > fromFrame ? await follow({ toFrame: at + 1, isBackwards: true }) : undefined
+  const before = earlier?.samples.toReversed().filter(({ frame }) => frame < at || !later?.samples.length)
+  const { sourceWidth, sourceHeight } = later ?? earlier ?? {}
+  return { samples: [...(before ?? []), ...(later?.samples ?? [])], sourceWidth, sourceHeight }
 }
 
 /** The tracker sees the source, layers follow what a stabilisation makes of it. */
@@ -163,7 +168,7 @@ async function trackFromCutOut(
   fps: number,
   { fromFrame, toFrame, sourceFps }: ClipSourceRange,
   { signal, onProgress }: { signal?: AbortSignal; onProgress?(share: number): void },
-): Promise<MotionTrackSample[]> {
+): Promise<Omit<Found, 'method'>> {
   const job = segmentationJobFor(clip, fps)
   if (!job) throw new Error('Draw a box around what to track, or cut it out first.')
   const matte = await readStoredMatte(job)
@@ -194,5 +199,6 @@ async function trackFromCutOut(
     }
     onProgress?.((frame - first + 1) / Math.max(1, end - first))
   }
-  return samples
+  const { sourceWidth, sourceHeight } = manifest
+  return { samples, sourceWidth, sourceHeight }
 }

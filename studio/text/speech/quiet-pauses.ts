@@ -24,13 +24,12 @@ const SPAN_PAD_SECONDS = 0.25
 const READ_SECONDS = 60
 /** Shorter gaps between words tell little of the room. */
 const ROOM_GAP_MIN_SECONDS = 0.15
-/** Words are heard for so long beyond the times that recognisers give them. */
-const GAP_EDGE_SECONDS = 0.15
 /** Below the voice by more than this is quiet in any room. */
 const QUIET_MARGIN_DB = 20
 const ROOM_MARGIN_DB = 6
 /** Nothing this near the voice is a pause, however loud the room. */
 const NEAR_SPEECH_MARGIN_DB = 8
+const LONGEST_TAIL_SECONDS = 0.3
 
 /** The level of stretches of a source, which is read in parts; null when there was no sound. */
 export async function buildLevelEnvelope(
@@ -116,27 +115,43 @@ export function findQuietPauses(
     if (start > spokenUntil) inside.push({ start: spokenUntil, end: start, where: 'inside' })
     spokenUntil = Math.max(spokenUntil, end)
   }
+  const withoutTails = (gap: QuietPause) => withoutWordTails(gap, levelOf, speechLevelDb)
+  const between = inside.map(withoutTails)
   const gaps: QuietPause[] = [
-    ...(from === undefined ? [] : [{ start: from, end: first.start, where: 'before' as const }]),
-    ...inside,
-    ...(to === undefined ? [] : [{ start: spokenUntil, end: to, where: 'after' as const }]),
+    ...(from === undefined ? [] : [withoutTails({ start: from, end: first.start, where: 'before' })]),
+    ...between,
+    ...(to === undefined ? [] : [withoutTails({ start: spokenUntil, end: to, where: 'after' })]),
   ]
-  const levelIn = ({ start, end }: SourceRange) => {
-    const edge = Math.min(GAP_EDGE_SECONDS, (end - start) / 4)
-    return levelOf(start + edge, end - edge)
-  }
-  const room = inside
+  const room = between
     .filter(({ start, end }) => end - start > ROOM_GAP_MIN_SECONDS)
-    .flatMap((gap) => levelIn(gap) ?? [])
+    .flatMap(({ start, end }) => levelOf(start, end) ?? [])
     .sort((a, b) => a - b)
   const roomLevel = room[Math.floor(room.length / 4)] ?? LEVEL_FLOOR_DB
-  return gaps.filter((gap) => {
-    if (gap.end - gap.start <= minPauseSeconds) return false
-    const level = levelIn(gap)
+  return gaps.filter(({ start, end }) => {
+    if (end - start <= minPauseSeconds) return false
+    const level = levelOf(start, end)
     if (level === null) return false
     const below = speechLevelDb - level
     return below > QUIET_MARGIN_DB || (level <= roomLevel + ROOM_MARGIN_DB && below > NEAR_SPEECH_MARGIN_DB)
   })
+}
+
+/** Recognisers end words early and begin them late: what is heard of them at the edges of a gap is no pause. */
+function withoutWordTails(
+  gap: QuietPause,
+  levelOf: (start: number, end: number) => number | null,
+  speechLevelDb: number,
+): QuietPause {
+  const quarter = (gap.end - gap.start) / 4
+  const middle = levelOf(gap.start + quarter, gap.end - quarter)
+  if (middle === null) return gap
+  const loud = Math.max(middle + ROOM_MARGIN_DB, speechLevelDb - QUIET_MARGIN_DB)
+  const isHeard = (at: number) => (levelOf(at, at + HOP_SECONDS) ?? LEVEL_FLOOR_DB) > loud
+  const longest = Math.min(quarter, LONGEST_TAIL_SECONDS)
+  let { start, end } = gap
+  while (gap.where !== 'before' && start < gap.start + longest && isHeard(start)) start += HOP_SECONDS
+  while (gap.where !== 'after' && end > gap.end - longest && isHeard(end - HOP_SECONDS)) end -= HOP_SECONDS
+  return { ...gap, start, end }
 }
 
 function meanLevel(levels: ArrayLike<number>): number {

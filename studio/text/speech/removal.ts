@@ -8,10 +8,9 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { frameInTransition } from '@/document/core/transition-rules'
-import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
-import { followsItsClip, runsAcross } from '@/editing/clips/cuts'
+import { followsItsClip } from '@/editing/clips/cuts'
+import { isCutInTransition } from '@/editing/clips/edit-checks'
 import { CUT_FADE_SECONDS } from '@/editing/clips/edit-limits'
 import {
   framesRemovedBefore,
@@ -91,6 +90,14 @@ export function removeWordsFromItems(
   return removeRanges('REMOVE_WORDS', [...rangesByItemId.keys()], ({ id }) => rangesByItemId.get(id) ?? [])
 }
 
+/** The same with ranges of the timeline. */
+export function removeRangesFromItems(
+  itemIds: readonly string[],
+  ranges: readonly FrameRange[],
+): Outcome<Removal> {
+  return runRemoval('CUT_SPEECH', itemIds, planCuts(itemIds, ranges))
+}
+
 /** The same while the page stays free: an hour of speech has hundreds of cuts. */
 export async function removeFromLongSpeech(
   kind: 'silence' | 'fillers',
@@ -156,24 +163,38 @@ function ofMedia(rangesByMediaId: RangesByMedia): RangesOf {
 }
 
 function removeRanges(command: string, itemIds: readonly string[], rangesOf: RangesOf): Outcome<Removal> {
-  const plan = planRemoval(itemIds, rangesOf)
+  return runRemoval(command, itemIds, planRemoval(itemIds, rangesOf))
+}
+
+function runRemoval(
+  command: string,
+  itemIds: readonly string[],
+  plan: Outcome<RemovalPlan> | null,
+): Outcome<Removal> {
   if (!plan?.ok) return plan ?? NOTHING
   return runHistoryCommand(command, () => runAtOnce(takeOut(plan)), detailsOf(itemIds, plan))
 }
 
-/** Null when nothing can go. */
 function planRemoval(itemIds: readonly string[], rangesOf: RangesOf): Outcome<RemovalPlan> | null {
-  const { items, itemById } = ItemsStore.getState()
-  const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
+  const { itemById } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
+  return planCuts(
+    itemIds,
+    clips.flatMap((clip) => (isSpeechClip(clip) ? shownRanges(clip, rangesOf(clip), fps) : [])),
+  )
+}
+
+/** Null when nothing can go. */
+function planCuts(itemIds: readonly string[], ranges: readonly FrameRange[]): Outcome<RemovalPlan> | null {
+  const { items, itemById } = ItemsStore.getState()
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
   const locked = lockRefusal(itemIds)
   if (locked) return locked
   const affected = linkedSelectionEnabled ? expandToLinkGroups(items, itemIds) : itemIds
   const edited = [...new Set(affected.flatMap((id) => itemById.get(id)?.trackId ?? []))]
   const trackIds = [...rippledRanges(edited, []).keys()]
-  const intervals = mergeFrameIntervals(
-    clips.flatMap((clip) => (isSpeechClip(clip) ? shownRanges(clip, rangesOf(clip), fps) : [])),
-  ).filter((interval) => !cutsTransition(interval, trackIds))
+  const intervals = mergeFrameIntervals(ranges).filter((interval) => !cutsTransition(interval, trackIds))
   if (intervals.length === 0) return null
   return takeOutRefusal(rippledRanges(edited, intervals)) ?? { ok: true, edited, intervals }
 }
@@ -206,13 +227,12 @@ function shownRanges(
 
 function cutsTransition({ start, end }: FrameRange, trackIds: readonly string[]): boolean {
   const { itemsByTrackId } = ItemsStore.getState()
-  const { transitions } = TransitionsStore.getState()
-  const isCutInside = (item: TimelineItem, frame: number) =>
-    runsAcross(item, frame) && frameInTransition(frame - item.from, item, transitions)
   return trackIds.some((trackId) =>
     itemsByTrackId
       .get(trackId)
-      ?.some((item) => !followsItsClip(item) && (isCutInside(item, start) || isCutInside(item, end))),
+      ?.some(
+        (item) => !followsItsClip(item) && (isCutInTransition(item, start) || isCutInTransition(item, end)),
+      ),
   )
 }
 

@@ -123,27 +123,30 @@ describe('silence in clips', () => {
       source.endsWith('lost') ? null : buildLevelEnvelope(spans, read)
   })
 
-  it('is a quiet gap where words are known, else a stretch without sound; a lost medium stops nothing', async () => {
-    const word = (start: number, end: number) => ({ text: 'word', start, end })
-    const fractions: number[] = []
-    const found = await analyzeSilenceForItems(
-      ['one', 'sound', 'two', 'lost'],
-      { minSilenceMs: 500, paddingMs: 100 },
-      {
-        words: async () => [word(0, 1), word(1.2, 2), word(4, 5)],
-        onProgress: (fraction) => fractions.push(fraction),
-      },
-    )
-    expect(found.analyzedMediaIds).toEqual(['media'])
-    expect(found.failedMediaIds).toEqual(['lost'])
-    expect(rounded(found.rangesByMediaId.media!)).toEqual([
-      [2.1, 3.9],
-      [5.1, 6],
-      [21.1, 22.9],
-    ])
-    expect(fractions).toEqual([0.5, 1])
-    expect(reads.map(([start]) => start)).toEqual([0, 19.75])
-  })
+  it.each([0, 0.05, 0.2])(
+    'is a quiet gap between words that seem to end %s s early, else a stretch without sound',
+    async (early) => {
+      const word = (start: number, end: number) => ({ text: 'word', start, end })
+      const fractions: number[] = []
+      const found = await analyzeSilenceForItems(
+        ['one', 'sound', 'two', 'lost'],
+        { minSilenceMs: 500, paddingMs: 100 },
+        {
+          words: async () => [word(0, 1 - early), word(1.2, 2 - early), word(4 + early, 5 - early)],
+          onProgress: (fraction) => fractions.push(fraction),
+        },
+      )
+      expect(found.analyzedMediaIds).toEqual(['media'])
+      expect(found.failedMediaIds).toEqual(['lost'])
+      expect(rounded(found.rangesByMediaId.media!)).toEqual([
+        [2.1, 3.9],
+        [5.1, 6],
+        [21.1, 22.9],
+      ])
+      expect(fractions).toEqual([0.5, 1])
+      expect(reads.map(([start]) => start)).toEqual([0, 19.75])
+    },
+  )
 
   it('is looked for in the whole source where trims may bring more of it', async () => {
     await analyzeSilenceForItems(['two'], {}, { wholeSource: true, words: async () => [] })

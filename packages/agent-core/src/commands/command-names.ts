@@ -266,6 +266,10 @@ export const BATCH_COMMANDS: Readonly<Partial<Record<ToolName, BatchCommand>>> =
       split_clip: ['clip split', 'Split a clip in two at a frame.'],
       trim_clip: ['clip trim', 'Make a clip shorter by frames at its start or end.'],
       set_volume: ['audio volume', "Set clips' volume in dB (0 is unity)."],
+      replace_media: [
+        'clip replace',
+        'Replace a shot, sound or picture by another file, everywhere or in some clips.',
+      ],
       delete_clips: ['clip delete', 'Delete clips, leaving gaps.'],
       add_title: ['text add', 'Add a title or other text on a track.'],
       set_canvas: [

@@ -81,7 +81,7 @@ it('takes the timeline out of the words', () => {
 })
 
 it('names the flags of a command', () => {
-  const flags = ['item-id', 'edge', 'frames', 'revision', 'summary', 'args', 'help', 'sequence']
+  const flags = ['item-id', 'edge', 'frames', 'ripple', 'revision', 'summary', 'args', 'help', 'sequence']
   expect(commandFlags(findCommand(['clip', 'trim'])!.command)).toEqual(flags)
 })
 

@@ -236,9 +236,17 @@ const trimClip = z.strictObject({
   itemId: idSchema,
   edge: z.enum(['start', 'end']),
   frames: z.int().min(-MAX_FRAME).max(MAX_FRAME),
+  ripple: flag,
 })
 
 const setVolume = z.strictObject({ type: z.literal('set_volume'), itemIds: idsSchema, volumeDb })
+
+const replaceMedia = z.strictObject({
+  type: z.literal('replace_media'),
+  assetId: idSchema,
+  replacementAssetId: idSchema,
+  itemIds: idsSchema.optional(),
+})
 
 const deleteClips = z.strictObject({ type: z.literal('delete_clips'), itemIds: idsSchema })
 
@@ -301,6 +309,7 @@ export const editOperationSchema = z.discriminatedUnion('type', [
   splitClip,
   trimClip,
   setVolume,
+  replaceMedia,
   deleteClips,
   addTitle,
   setCanvas,

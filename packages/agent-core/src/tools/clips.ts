@@ -23,10 +23,14 @@ export const editTimeline = {
     Captions and silence removal are the jobs of add_captions and remove_silence, not of this tool.
 
     move_clip starts a clip at atFrame, on its own track or on trackId. trim_clip takes frames off a clip's
-    start or end (edge), and a negative number gives back what its source still has there. split_clip splits a clip at atFrame; to split one clip several times, begin with
-    the rightmost frame. delete_clips deletes clips and leaves the gaps. set_volume sets clips' volume in dB
-    (0 is unity). add_transition puts a transition on the cut between two clips; its presentation comes from
-    the transitions of list_finishing_options.
+    start or end (edge), and a negative number gives back what its source still has there; with ripple no
+    gap stays, as all later clips move up and music goes on whole.
+    split_clip splits a clip at atFrame; to split one clip several times, begin with the rightmost frame.
+    delete_clips deletes clips and leaves the gaps. replace_media shows the asset replacementAssetId
+    wherever the film plays assetId, with its sound, in compound clips and sequences too, or only in
+    itemIds; the clips keep their place, length and look. set_volume sets clips' volume in dB (0 is unity).
+    add_transition puts a transition on the cut between two clips; its presentation comes from the
+    transitions of list_finishing_options.
 
     set_speed plays a clip at a constant speed (1 is normal); clips after it or linked to it may move.
     set_frame_blending is mix or interpolate; interpolation moves frames along their motion, for smooth slow
@@ -125,7 +129,8 @@ export const reorderClips = {
   effect: 'edit',
   description: prose(`
     Puts a run of adjacent clips on one track into a new order. itemIds lists the clips in the wanted order
-    and covers the whole run. The run keeps its start and its total length.`),
+    and covers the whole run. The run keeps its start and its total length, and what lies over one of the
+    clips alone, as its title does, moves with it.`),
   schema: editArguments({ itemIds: severalIds }),
 } satisfies ToolRecord
 

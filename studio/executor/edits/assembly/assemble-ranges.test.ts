@@ -22,6 +22,7 @@ vi.mock('@/storage/workspace/transcripts', async (original) => ({
 
 const film = { mimeType: 'video/mp4', duration: 60, fps: 30, audioCodec: 'aac' }
 const MEDIA = {
+  screen: { ...film, id: 'screen', fileName: 'screen.mp4', duration: 10, audioCodec: undefined },
   talk: { ...film, id: 'talk', fileName: 'talk.mp4' },
   shots: { ...film, id: 'shots', fileName: 'shots.mp4', duration: 10 },
 }
@@ -112,6 +113,22 @@ describe('assemble_ranges', () => {
     expect(ItemsStore.getState().items).toHaveLength(3)
   })
 
+  it('links the sound of the videos that have one', async () => {
+    const silent = { ...shot(0, 1), assetId: 'screen' }
+    const receipt = await assemble({
+      mode: 'append',
+      segments: [silent, shot(1, 2), silent, shot(3, 4)],
+      target: { type: 'new', name: 'Cut' },
+      audio: { mode: 'linked', target: { type: 'new', name: 'Sound' } },
+    })
+    expect(receipt.status).toBe('success')
+    const added = ItemsStore.getState().items.filter(({ from }) => from >= 200)
+    expect(added.filter(({ type }) => type === 'video').map(({ from }) => from)).toEqual([200, 230, 260, 290])
+    const sounds = added.filter(({ type }) => type === 'audio')
+    expect(sounds.map(({ from }) => from)).toEqual([230, 290])
+    expect(new Set(sounds.map(({ trackId }) => trackId)).size).toBe(1)
+  })
+
   it('cuts into what lies there, and tells of the pieces', async () => {
     const segments = [shot(0, 1), shot(5, 6)]
     const args = { segments, audio: { mode: 'none' }, target: onto('V2'), atFrame: 120 }
@@ -158,7 +175,7 @@ describe('assemble_ranges', () => {
   })
 
   it.each<[string, object, string]>([
-    ['faded sound', { sound: { audioFadeOut: 1 } }, 'Selected speech or linked audio has animation'],
+    ['a moving picture', { voice: { motionLayers: [{ id: 'drift' }] } }, '“voice” is animated'],
     ['sound out of step', { sound: { sourceStart: 9 } }, 'out of step'],
     ['other sound on the picture', { voice: { audioSrc: 'blob:dub' } }, 'replacement audio'],
   ])('refuses speech with %s', async (_, patches, reason) => {

@@ -7,7 +7,6 @@ import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem, Track } from '@/document/records'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import type { MediaMetadata } from '@/storage/records'
@@ -16,11 +15,12 @@ import { refuseInvalid } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import type { AssetReadSet, HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
-import { applySourceEdit, playableUrl } from '../source/insert-media'
+import { applySourceEdit } from '../source/insert-media'
 import { planMediaInsertion } from '../source/media-insertion'
 import { checkPlacementImpact } from '../source/placement'
-import { changedSegments } from '../structure/kept-spans'
-import { destinationDetails, destinationSpans } from './destinations'
+import { playableUrl } from '../source/playable-url'
+import { changedSegments } from '../structure/changed-segments'
+import { destinationDetails } from './destinations'
 import { type ResolvedSegment, resolveAssemblySegments, speechAssemblyItems } from './speech-segments'
 
 /** The media of the segments, at addresses where they play. */
@@ -53,9 +53,8 @@ export async function assembleRanges(call: CapabilityCall, context: HandlerConte
     resolved.assertCurrent()
     const canvas = workingCanvas(call.scope.compositionId)
     const edit = planAssembly(request, segments, sources, canvas)
-    const { items, tracks } = ItemsStore.getState()
+    const { tracks } = ItemsStore.getState()
     const impact = checkPlacementImpact(edit)
-    destinationSpans(edit, items, canvas.fps)
     const newTrackIds = new Set(tracksAddedBy(edit, tracks).map(({ id }) => id))
     const summary = `Assemble ${counted(segments.length, 'source range')} at frame ${edit.atFrame}`
     return {
@@ -99,23 +98,21 @@ function planAssembly(
     const { media, url } = lookUp(sources, segment.assetId)
     checkAssembledMedium(media)
     const { sourceRange } = segment
-    const planned: PreparedSourceEdit = edit
-      ? planMediaInsertion({ ...continuing(edit, placement.audio), sourceRange }, media, {
-          canvas,
-          url,
-          tracks: edit.tracks,
-        })
-      : planMediaInsertion({ ...placement, sourceRange }, media, {
-          canvas,
-          url,
-          tracks: ItemsStore.getState().tracks,
-        })
+    const place = edit ? continuing(edit, placement.audio) : placement
+    const isSilent = place.audio?.mode === 'linked' && !media.audioCodec
+    const planned = planMediaInsertion(
+      { ...place, sourceRange, ...(isSilent && { audio: undefined }) },
+      media,
+      { canvas, url, tracks: edit?.tracks ?? ItemsStore.getState().tracks },
+    )
     if (!edit && cutOn) cuts = musicCutFrames(cutOn, planned.rippleTrackIds ?? [])
     const items =
       cutOn && !segment.speech
         ? planned.items.map((item) => endOnCut(item, media, cuts, canvas.fps))
         : segmentItems(planned.items, segment)
-    edit = edit ? { ...edit, items: [...edit.items, ...items] } : { ...planned, items }
+    edit = edit
+      ? { ...edit, items: [...edit.items, ...items], tracks: planned.tracks }
+      : { ...planned, items }
     edit.durationFrames = Math.max(...edit.items.map(itemEnd)) - edit.atFrame
   }
   return edit!
@@ -125,7 +122,7 @@ function continuing(
   { items, atFrame, durationFrames }: PreparedSourceEdit,
   audio: RangeAssembly['audio'],
 ): Pick<RangeAssembly, 'mode' | 'atFrame' | 'target' | 'audio'> {
-  const sound = items[1]
+  const sound = items.find(({ type }) => type === 'audio')
   return {
     mode: 'overwrite',
     atFrame: atFrame + durationFrames,
@@ -167,10 +164,10 @@ function checkAssembledMedium({ fileName, mimeType }: MediaMetadata): void {
 }
 
 function applyAssembly(edit: PreparedSourceEdit) {
-  const spans = destinationSpans(edit, ItemsStore.getState().items, useTimelineStore.getState().fps)
+  const { items } = ItemsStore.getState()
   const { insertedIds, removedIds } = applySourceEdit(edit)
   const { atFrame, durationFrames } = edit
-  return { insertedIds, removedIds, segments: changedSegments(spans), atFrame, durationFrames }
+  return { insertedIds, removedIds, segments: changedSegments(items), atFrame, durationFrames }
 }
 
 function tracksAddedBy(edit: PreparedSourceEdit, before: readonly Track[]): Track[] {

@@ -1,6 +1,7 @@
 import type { AssemblySegment, RangeAssembly } from '@quobrix/agent-core/operations/placement'
 import type { TranscriptEntry } from '@quobrix/agent-core/operations/transcripts'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioItemFor, linkedGroupMembers } from '@/document/core/linked-clips'
@@ -8,6 +9,7 @@ import { timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { checkCompanionSync } from '@/editing/clips/edit-checks'
+import { isAnimated } from '@/editing/keys/is-animated'
 import { findEditableClip } from '../../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import type { HandlerContext } from '../../records'
@@ -15,9 +17,6 @@ import { refuseFor } from '../refusals'
 import { projectTranscript } from '../speech/transcript-projection'
 import { type ClipTranscriptLease, openClipTranscript } from '../speech/transcript-source'
 import { checkSpeechWindow, resolveWordSpan } from '../speech/word-spans'
-import { carriesAnimation, checkBlockDependencies } from '../structure/block-guards'
-import type { NamedRange } from '../structure/edit-impact'
-import { checkPartialCut } from '../structure/kept-spans'
 
 type SpeechSegment = Extract<AssemblySegment, { type: 'speech' }>
 
@@ -145,6 +144,11 @@ export function speechAssemblyItems(
       audioSrc: undefined,
       sourceRemainder: undefined,
       ownership: undefined,
+      // A piece from the middle begins and ends with a cut.
+      fadeIn: undefined,
+      fadeOut: undefined,
+      audioFadeIn: undefined,
+      audioFadeOut: undefined,
     })
   })
 }
@@ -152,7 +156,7 @@ export function speechAssemblyItems(
 function speechSegment({ lease, version, entries }: SpeechWindow, segment: SpeechSegment): ResolvedSegment {
   const { clip, sourceFps, speed, fps } = lease.clip
   const span = resolveWordSpan(lease, entries, segment)
-  const clips = speechSourceClips(clip, span, fps)
+  const clips = speechSourceClips(clip)
   const sourceFrameAt = (frame: number) =>
     clip.sourceStart! + Math.round(timelineFramesToSourceFrames(frame - clip.from, speed, sourceFps, fps))
   const [sourceStart, sourceEnd] = [sourceFrameAt(span.fromFrame), sourceFrameAt(span.toFrame)]
@@ -172,17 +176,14 @@ function speechSegment({ lease, version, entries }: SpeechWindow, segment: Speec
 }
 
 /** Refuses clips whose treatment a copy of some words could not carry over. */
-function speechSourceClips(clip: TimelineItem, { fromFrame, toFrame }: NamedRange, fps: number): SpeechClips {
-  const item = findEditableClip(clip.id)
-  const { id, from, trackId } = item
-  checkBlockDependencies([item], [{ id, from, trackId }], 'duplicate')
+function speechSourceClips({ id }: TimelineItem): SpeechClips {
+  const item = findEditableClip(id)
   checkTreatment(item)
   if (item.type === 'video' && item.audioSrc && item.audioSrc !== item.src) {
     refuseInvalid(
       'A speech clip with replacement audio needs manual assembly review; its soundtrack will not be discarded.',
     )
   }
-  checkPartialCut(item, [{ fromFrame, toFrame, split: true }], fps)
   const linked = linkedGroupMembers(ItemsStore.getState().items, id).filter(
     (member) => member.id !== id && !followsItsClip(member),
   )
@@ -197,14 +198,8 @@ function speechSourceClips(clip: TimelineItem, { fromFrame, toFrame }: NamedRang
 }
 
 function checkTreatment(clip: TimelineItem): void {
-  const { motionLayers, motionModifiers, effects, transformParent, audioDucking } = clip
-  const { fadeIn, fadeOut, audioFadeIn, audioFadeOut } = clip
-  const isTreated =
-    carriesAnimation(clip) ||
-    [motionLayers, motionModifiers, effects].some((list) => list !== undefined && list.length > 0) ||
-    [fadeIn, fadeOut, audioFadeIn, audioFadeOut, transformParent, audioDucking].some(Boolean)
-  if (!isTreated) return
+  if (!isAnimated(clip)) return
   refuseInvalid(
-    'Selected speech or linked audio has animation, effects, fades or dependencies that need manual assembly review.',
+    `${quoteOutside(clip.label)} is animated, which its words would not keep. Assemble them with a media segment of the same source range.`,
   )
 }

@@ -7,7 +7,7 @@ import {
 } from '@/animation/properties/animatable-properties'
 import { isVectorProperty, VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import type { ItemType, TimelineItem } from '@/document/records'
-import { soundOf } from '../edit-targets'
+import { ownerOfProperty } from '../edit-targets'
 
 /** What the layer's font or model has tells nothing of the layer itself. */
 const OPEN_KEYS: Partial<Record<PropertyKey['kind'], ItemType>> = {
@@ -21,22 +21,29 @@ export function drivenPropertyRefusal(item: TimelineItem, property: string): str
   if (property === 'counterValue' && !item.textCounter) {
     return 'counterValue drives a counter; turn the counter on first with set_text_style.'
   }
-  const sound = property === 'volume' ? soundOf(item) : item
-  if (sound !== item)
-    return `${quoteOutside(item.label)} is heard through its linked clip: use the ID ${sound.id}.`
+  const owner = ownerOfProperty(item, property)
+  if (owner !== item) {
+    return `${quoteOutside(item.label)} is heard through its linked clip: use the ID ${owner.id}.`
+  }
   const key = parsePropertyKey(property)
   if (key?.kind === 'effect') {
     if (propertyLimits(item, property)) return null
     return `${property} is not a number setting of an effect on this layer: drive an effect's number settings (inspect_finishing lists its effects).`
   }
   const parts = isVectorProperty(property) ? VECTOR_COMPONENTS[property] : [property]
+  const needs3D = missing3DSwitch(item, property)
+  if (needs3D) return needs3D
   const known = animatableKeysForType(item.type)
-  if (!item.threeD && known.some(({ key: name, needs3D }) => needs3D && name === property)) {
-    return `${property} needs the layer's 3D switch; turn it on with set_layer_switches first.`
-  }
   const offered = new Set([...known.map(({ key: name }) => name), ...animatablePropertiesOf(item)])
   if (parts.every((part) => offered.has(part)) || (key && OPEN_KEYS[key.kind] === item.type)) return null
   return missingPart(item, key) ?? `The ${property} property does not animate on ${item.type} layers.`
+}
+
+/** Why the property shows nothing on this layer yet. */
+export function missing3DSwitch({ type, threeD }: TimelineItem, property: string): string | null {
+  if (threeD || !animatableKeysForType(type).some(({ key, needs3D }) => needs3D && key === property))
+    return null
+  return `${property} needs the layer's 3D switch; turn it on with set_layer_switches first.`
 }
 
 /** Of a key that names a part which this layer lacks, with the parts that it has. */

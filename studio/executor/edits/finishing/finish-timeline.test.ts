@@ -601,7 +601,7 @@ it('keeps the settings that a later operation leaves out', async () => {
   })
 })
 
-it('takes the keys of an animator and of a repeater away with them', async () => {
+it('takes the keys of an animator, a repeater and a morph away with them', async () => {
   const range = { type: 'range', units: 'percentage', start: 0, end: 100, offset: 0, amount: 100 }
   const selector = {
     id: 's',
@@ -615,10 +615,10 @@ it('takes the keys of an animator and of a repeater away with them', async () =>
   }
   const animator = { id: 'a', name: 'A', enabled: true, properties: { rotation: 9 }, selectors: [selector] }
   const animate = (...animators: object[]) => ({ type: 'set_text_animators', itemId: 'title', animators })
-  const repeat = (shapeRepeater: object | null) => ({
+  const repeat = (shapeRepeater: object | null, shapeMorph: object | null = null) => ({
     type: 'style_shape',
     itemIds: ['box2'],
-    style: { shapeRepeater },
+    style: { shapeRepeater, shapeMorph },
   })
   const key = (itemId: string, property: string) => ({
     type: 'set_keyframes',
@@ -630,12 +630,17 @@ it('takes the keys of an animator and of a repeater away with them', async () =>
     ['title', 'box2'].flatMap((id) =>
       (KeyframesStore.getState().getKeyframesForItem(id)?.properties ?? []).map(({ property }) => property),
     )
-  const keyed = ['textAnimator:a:rotation', 'textAnimator:a:selector:s:end', 'shapeRepeater:copies']
-  await finish(animate(animator), repeat({ copies: 3 }))
-  await finish(key('title', keyed[0]!), key('title', keyed[1]!), key('box2', keyed[2]!))
+  const keyed = [
+    'textAnimator:a:rotation',
+    'textAnimator:a:selector:s:end',
+    'shapeRepeater:copies',
+    'morphProgress',
+  ]
+  await finish(animate(animator), repeat({ copies: 3 }, { shapeType: 'star' }))
+  await finish(...keyed.map((property, at) => key(at < 2 ? 'title' : 'box2', property)))
   expect(lanes()).toEqual(keyed)
   await finish(animate({ ...animator, selectors: [{ ...selector, id: 'other' }] }))
-  expect(lanes()).toEqual([keyed[0], keyed[2]])
+  expect(lanes()).toEqual([keyed[0], keyed[2], keyed[3]])
   await finish(animate(), repeat(null))
   expect(lanes()).toEqual([])
   expect(await finish(animate(animator, animator))).toMatchObject({

@@ -12,7 +12,6 @@ import {
 } from '@/animation/properties/animatable-properties'
 import {
   isVectorProperty,
-  MOTION_LAYER_BLENDS,
   VECTOR_COMPONENTS,
   vectorPropertyOf,
 } from '@/animation/properties/vector-components'
@@ -46,27 +45,19 @@ export function laneToEdit({ type, itemId, property }: KeyframeOperation): {
   const item = editableClip(itemId)
   const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
   if (isVectorProperty(property)) {
-    if (item.transformParent || item.motionLayers?.length || item.motionModifiers?.length) {
-      refuseInvalid('This layer has parented or procedural animation. Use the native animation inspector.')
-    }
     refuseLinked(keyframes, property)
     if (type === 'set_keyframes') refuseKeyedParts(keyframes, property)
     return { item, values: { kind: 'vector', property } }
   }
-  if (isMovedOtherwise(item, keyframes, property)) {
+  const vector = vectorPropertyOf(property)
+  if (vector && findKeyframeLane(keyframes, vector)) {
     refuseInvalid(
-      'This layer has vector, parented or procedural animation. Use the native animation inspector for that dependency.',
+      `${property} of this layer is keyed as a part of ${vector}. Key ${vector}, or remove its keyframes first.`,
     )
   }
   refuseLinked(keyframes, property)
   if (type === 'set_keyframes' && property === 'timeRemap' && laneKeys(item.id, property).length === 0) {
     refuseInvalid('This clip has no time remap to key: give it one with set_time_remap of edit_timeline.')
-  }
-  const { originId = item.id } = item
-  if (originId !== item.id && KeyframesStore.getState().getKeyframesForItem(originId)) {
-    refuseInvalid(
-      'This layer inherits animation from another clip. Use the native animation inspector for that dependency.',
-    )
   }
   return { item, values: laneValues(item, property, type === 'remove_keyframes') }
 }
@@ -177,15 +168,4 @@ function refuseKeyedParts(keyframes: ItemKeyframes | undefined, property: Vector
   refuseInvalid(
     `${keyed} of this layer has keyframes of its own, which would hide those of ${property}. Key ${VECTOR_COMPONENTS[property].join(' and ')} instead, or remove them first.`,
   )
-}
-
-function isMovedOtherwise(
-  { transformParent, motionLayers = [], motionModifiers = [] }: TimelineItem,
-  keyframes: ItemKeyframes | undefined,
-  property: string,
-): boolean {
-  const vector = vectorPropertyOf(property)
-  if (vector && findKeyframeLane(keyframes, vector)) return true
-  if (transformParent && (vector || property === 'rotation' || property === 'layerScale')) return true
-  return motionLayers.length + motionModifiers.length > 0 && MOTION_LAYER_BLENDS.has(property)
 }

@@ -66,8 +66,8 @@ export function animationDetails(
     hasVectorAnimation: vectorProperties.length > 0,
     hasExpressions: expressions.length > 0,
     hasProceduralMotion: motionLayers.length + motionModifiers.length > 0,
-    hasParenting: transformParent !== undefined,
-    ...(transformParent && { parentItemId: transformParent.parentItemId }),
+    hasParenting: Boolean(transformParent?.parentItemId),
+    ...(transformParent?.parentItemId && { parentItemId: transformParent.parentItemId }),
     ...(rig && { rig: { ik: rig.ik, follow: rig.parents?.map(({ id, weight }) => ({ id, weight })) } }),
     expressions: expressions.map(({ targetProperty, source, enabled }) => ({
       property: targetProperty,

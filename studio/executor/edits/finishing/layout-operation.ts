@@ -1,4 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import type { Size } from '@/base/geometry'
 import { endsOf } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
@@ -44,9 +45,16 @@ function checkBox(layer: TimelineItem): void {
   const isAnimated =
     motionLayers.length + motionModifiers.length > 0 ||
     PLACING_PROPERTIES.some((property) => findKeyframeLane(keyframes, property))
-  if (!transform.rotation && !transformParent && !cornerPin && !crop && !isAnimated) return
+  const obstacle = [
+    transformParent && 'follows another layer: lay that one out, or detach this one with set_parent',
+    cornerPin && 'has a corner pin',
+    crop && 'is cropped',
+    transform.rotation && 'is turned',
+    isAnimated && 'is animated',
+  ].find(Boolean)
+  if (!obstacle) return
   refuseInvalid(
-    'Layout requires explicit, unrotated, unparented boxes without crop or animation. Use frame-specific manual layout for this layer.',
+    `Layout places still, upright boxes, but ${quoteOutside(layer.label)} ${obstacle}. Set its x and y instead.`,
   )
 }
 

@@ -91,7 +91,7 @@ export const LAYER_OPERATIONS: FamiliesOf<EditOperation> = {
       if (horizontal === undefined && vertical === undefined) {
         refuseInvalid('Specify a horizontal or vertical constraint.')
       }
-      if (layers.every((layer) => !drawsNothing(layer) && !layer.transformParent)) return
+      if (layers.every((layer) => !drawsNothing(layer) && !layer.transformParent?.parentItemId)) return
       refuseInvalid('Constraints apply to top-level visual layers: layers with a parent move along with it.')
     },
     describe: ({ itemIds }) => `Set how ${countLayers(itemIds)} follow a resized canvas`,

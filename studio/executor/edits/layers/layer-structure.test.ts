@@ -91,8 +91,8 @@ it.each<[string, object, () => unknown, unknown]>([
   [
     'dissolves a group around its layers',
     { type: 'ungroup', itemIds: ['group'] },
-    () => [item('group'), item('arm')?.transformParent?.parentItemId],
-    [undefined, ''],
+    () => [item('group'), item('arm')?.transformParent],
+    [undefined, undefined],
   ],
   [
     'stops blending a group that is no longer one picture',

@@ -101,6 +101,20 @@ it('stores a point as two values, takes any angle that wraps, and keeps values u
   expect(ShadersStore.getState().shaders[0]?.source).toContain('params.density')
 })
 
+it('keeps what a call applies and removes in one from losing its shader', async () => {
+  const remove = { type: 'remove', shaderId: 'mist' }
+  const apply = { type: 'apply', shaderId: 'mist', itemIds: ['b'] }
+  const codeOf = async (...operations: object[]) => (await edit(...operations)).data
+  expect(await codeOf({ ...remove, detach: true }, apply)).toMatchObject({
+    errors: [{ code: 'shader_not_found', pointer: '/operations/1/shaderId' }],
+  })
+  ItemsStore.getState()._updateItem('a', { effects: [] })
+  expect(await codeOf(apply, remove)).toMatchObject({
+    errors: [{ code: 'shader_in_use', pointer: '/operations/1/shaderId' }],
+  })
+  expect(effectsOf('b')).toBeUndefined()
+})
+
 it.each<[string, object, string, string]>([
   ['an unknown shader', { type: 'apply', shaderId: 'mits', itemIds: ['b'] }, 'shader_not_found', '/shaderId'],
   [

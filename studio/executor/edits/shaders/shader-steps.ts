@@ -15,7 +15,13 @@ import { clipName, distinctLayers, drawsPicture, editableClip } from '../edit-ta
 import { refuseField } from '../refusals'
 import { changedShader, newShader, renamedFields } from './shader-sources'
 import { checkBoundInputs, checkControlValues, checkLayerInputs } from './shader-values'
-import { addWorkShader, findWorkShader, type ShaderWork, type TransitionTarget } from './shader-work'
+import {
+  addWorkShader,
+  findWorkShader,
+  presentShader,
+  type ShaderWork,
+  type TransitionTarget,
+} from './shader-work'
 
 type Operation<Type extends ShaderOperation['type']> = Extract<ShaderOperation, { type: Type }>
 
@@ -133,7 +139,7 @@ function planValues(work: ShaderWork, operation: Operation<'set_values'>): void 
   const { id: itemId, effects } = editableClip(operation.itemId)
   const { effectId } = operation
   const type = effects?.find(({ id }) => id === effectId)?.effect.gpuEffectType
-  const shader = work.shaders.get(shaderIdOfEffectType(type ?? '') ?? '')
+  const shader = presentShader(work, shaderIdOfEffectType(type ?? '') ?? '')
   if (!shader) {
     refuseField({
       code: 'missing_reference',
@@ -148,7 +154,13 @@ function planValues(work: ShaderWork, operation: Operation<'set_values'>): void 
 function planRemoval(work: ShaderWork, operation: Operation<'remove'>, index: number): void {
   const { id, name } = findWorkShader(work, operation, index)
   const { detach } = operation
-  const uses = shaderEffectUses(id).length + shaderTransitionUses(id).length
+  const planned = work.steps.filter(
+    (step) =>
+      ['apply', 'add_layer', 'set_transition'].includes(step.type) &&
+      'shaderId' in step &&
+      step.shaderId === id,
+  )
+  const uses = shaderEffectUses(id).length + shaderTransitionUses(id).length + planned.length
   if (uses > 0 && !detach) {
     refuseField({
       code: 'shader_in_use',

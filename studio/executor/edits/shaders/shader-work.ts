@@ -64,10 +64,11 @@ export function findWorkShader(
 ): CustomShaderDefinition {
   if (reference.startsWith(LIBRARY)) return libraryCopy(work, reference, index)
   const id = reference.startsWith(CLIENT) ? work.clientIds.get(reference.slice(CLIENT.length)) : reference
-  const shader = work.shaders.get(id ?? '')
+  const shader = presentShader(work, id ?? '')
   if (shader) return shader
-  const known = [...work.shaders.keys(), ...[...work.clientIds.keys()].map((name) => CLIENT + name)]
-  const suggestion = nearest(reference, known)
+  const present = [...work.shaders.keys()].filter((key) => presentShader(work, key))
+  const names = [...present, ...[...work.clientIds.keys()].map((name) => CLIENT + name)]
+  const suggestion = nearest(reference, names)
   return refuseField({
     code: 'shader_not_found',
     pointer: '/shaderId',
@@ -75,6 +76,15 @@ export function findWorkShader(
     hint: 'List the project’s shaders with list_finishing_options category shaders, or create one first in this call.',
     ...(suggestion && { suggestion }),
   })
+}
+
+/** Unless a step before removes it. */
+export function presentShader(
+  { shaders, steps }: ShaderWork,
+  id: string,
+): CustomShaderDefinition | undefined {
+  const isRemoved = steps.some((step) => step.type === 'remove' && step.shaderId === id)
+  return isRemoved ? undefined : shaders.get(id)
 }
 
 /** Adds a shader that the commit will register. */
@@ -104,7 +114,8 @@ function libraryCopy(work: ShaderWork, reference: string, index: number): Custom
       ...(suggestion && { suggestion }),
     })
   }
-  const present = findLibraryCopy([...work.shaders.values()], entry)
+  const copies = [...work.shaders.values()].filter(({ id }) => presentShader(work, id))
+  const present = findLibraryCopy(copies, entry)
   if (present) return present
   const copy = shaderFromLibraryEntry(entry, newId())
   addWorkShader(work, copy, index)

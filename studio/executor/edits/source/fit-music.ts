@@ -18,10 +18,11 @@ import { importMadeSound } from '../../media/made-sound'
 import { roleLevel, songFades } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
-import { applySourceEdit, playableUrl } from './insert-media'
+import { applySourceEdit } from './insert-media'
 import { planMediaInsertion } from './media-insertion'
 import { pictureEndFrame } from './picture-end'
 import { checkPlacementImpact } from './placement'
+import { playableUrl } from './playable-url'
 
 type Canvas = ReturnType<typeof workingCanvas>
 

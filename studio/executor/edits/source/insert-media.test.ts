@@ -95,7 +95,7 @@ it.each<[string, string, object, string]>([
     'half of a linked pair',
     'picture',
     { mode: 'overwrite', atFrame: 20, durationFrames: 9 },
-    'An affected linked clip is outside the editable target tracks.',
+    'linked with one on another track',
   ],
 ])('refuses %s', async (_, assetId, fields, message) => {
   const receipt = await insert(assetId, { mode: 'append', ...fields })

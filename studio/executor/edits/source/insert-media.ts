@@ -1,18 +1,16 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
-import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
-import { resolveMediaUrl } from '@/storage/library/media-urls'
-import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
-import { refuseInvalid } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
 import { accepted, refusingErrors } from '../refusals'
 import { planMediaInsertion } from './media-insertion'
 import { checkPlacementImpact } from './placement'
+import { playableUrl } from './playable-url'
 
 export async function insertMedia(
   { callId, args: { assetId, expectedRevision: _, ...insertion }, scope }: ToolCall<'insert_media'>,
@@ -56,13 +54,6 @@ const VERBS = { append: 'Append', insert: 'Insert', overwrite: 'Overwrite with' 
 export function applySourceEdit(edit: PreparedSourceEdit) {
   checkPlacementImpact(edit)
   return accepted(refusingErrors(() => applyPreparedSourceEdit(edit)))
-}
-
-export async function playableUrl({ id, fileName }: MediaMetadata): Promise<string> {
-  return (
-    (await resolveMediaUrl(id)) ??
-    refuseInvalid(`${outsideText(fileName)} is missing. Relink it before you place it.`)
-  )
 }
 
 function trackNameIn({ tracks }: PreparedSourceEdit, trackId: string): string {

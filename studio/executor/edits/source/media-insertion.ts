@@ -110,7 +110,7 @@ function checkLinkedAudio(
     )
   }
   if (audio?.mode === 'linked' && !audioCodec) {
-    refuseInvalid('This source has no recorded audio stream to link.')
+    refuseInvalid('This source has no recorded audio stream to link. Leave audio out.')
   }
 }
 

@@ -16,10 +16,11 @@ import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
 import { openMediaTracks } from '../structure/block-guards'
 import { addNamedTrack } from '../track-operations'
-import { applySourceEdit, playableUrl } from './insert-media'
+import { applySourceEdit } from './insert-media'
 import { planMediaInsertion } from './media-insertion'
 import { pictureEndFrame } from './picture-end'
 import { checkPlacementImpact, resolvePlacementTrack } from './placement'
+import { playableUrl } from './playable-url'
 
 type SourceRange = ResolvedSound['sourceRange']
 

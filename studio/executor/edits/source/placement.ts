@@ -1,12 +1,17 @@
 import type { MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import { trackKindOf } from '@/document/core/tracks'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
+import { followsItsClip } from '@/editing/clips/cuts'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import { insertRefusal } from '@/editing/clips/ripple'
 import { refuseInvalid } from '../../core/errors'
+import { refuseFor } from '../refusals'
 import { LAST_FRAME, openMediaTracks } from '../structure/block-guards'
-import { checkEditDependencies, checkSourceBoundary, countTouchedTransitions } from '../structure/edit-impact'
+import { checkSourceBoundary, countTouchedTransitions } from '../structure/edit-impact'
 import { addNamedTrack } from '../track-operations'
 
 const MAX_AFFECTED = 400
@@ -54,7 +59,8 @@ export function checkPlacementImpact(edit: PreparedSourceEdit): {
       'This insertion would push clips past the active composition or supported timeline duration.',
     )
   }
-  checkEditDependencies(items, affected)
+  if (mode === 'insert') refuseFor(insertRefusal(trackIds, atFrame, durationFrames))
+  else checkLinkedReplaced(affected, new Set(trackIds))
   for (const clip of affected) {
     for (const frame of mode === 'overwrite' ? [atFrame, end] : [atFrame]) {
       checkSourceBoundary(clip, frame)
@@ -69,4 +75,16 @@ export function checkPlacementImpact(edit: PreparedSourceEdit): {
     transitionCount: countTouchedTransitions(new Set(affectedIds)),
     trackIds,
   }
+}
+
+/** Replaced pictures don't leave their linked sound behind. */
+function checkLinkedReplaced(replaced: readonly TimelineItem[], trackIds: ReadonlySet<string>): void {
+  if (!useTimelineStore.getState().linkedSelectionEnabled) return
+  const { items } = ItemsStore.getState()
+  const isComplete = ({ id }: TimelineItem) =>
+    linkedGroupMembers(items, id).every((member) => trackIds.has(member.trackId) || followsItsClip(member))
+  if (replaced.every(isComplete)) return
+  refuseInvalid(
+    'A clip that would be replaced is linked with one on another track. Place the new clip on a track above, place its sound there too, or unlink the clips first.',
+  )
 }

@@ -2,13 +2,12 @@ import type { TranscriptClip } from '@quobrix/agent-core/operations/transcripts'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
-import { runHistoryCommand } from '@/document/core/history'
-import { TransitionsStore } from '@/document/core/transitions-store'
-import { takeOutTime } from '@/editing/clips/ripple'
+import { removeRangesFromItems } from '@/text/speech/removal'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
-import { clipName } from '../edit-targets'
+import { clipName, watchCutsAlong } from '../edit-targets'
+import { accepted } from '../refusals'
 import { checkSpeechCutImpact, type RippleImpact } from '../structure/edit-impact'
 import { projectTranscript } from './transcript-projection'
 import { type ClipTranscriptLease, openClipTranscript } from './transcript-source'
@@ -81,11 +80,14 @@ async function planSpeechEdit<Target extends TranscriptClip>(
       details: [...wording, ...describeImpact(checkSpeechCutImpact(cutting), counts)],
       commit() {
         for (const { lease } of cuts) lease.assertCurrent()
-        return runAgentEdit(call.callId, summary, () => {
-          const impact = checkSpeechCutImpact(cutting)
-          takeOutSpeech(impact)
-          return { ...counts, removedTimelineFrames: impact.removedTimelineFrames }
-        })
+        const itemIds = cutting.map(({ itemId }) => itemId)
+        const tellCuts = watchCutsAlong(itemIds)
+        const write = () => {
+          const { ranges, removedTimelineFrames } = checkSpeechCutImpact(cutting)
+          accepted(removeRangesFromItems(itemIds, ranges))
+          return { ...counts, removedTimelineFrames }
+        }
+        return runAgentEdit(call.callId, summary, write, () => `${summary}.${tellCuts()}`)
       },
       dispose,
     }
@@ -124,20 +126,13 @@ async function prepareSpeechCuts<Target extends TranscriptClip>(
 }
 
 function describeImpact(
-  { removedTimelineFrames, trackRanges, syncCutIds, transitionCount }: RippleImpact,
+  { removedTimelineFrames, trackRanges, cutCount, transitionCount }: RippleImpact,
   { skipped }: { skipped: number },
 ): string[] {
   return [
     ...(skipped > 0 ? [`${skipped} more candidates have no clear word boundary and stay.`] : []),
     `${removedTimelineFrames} frames go from ${trackRanges.size} tracks, and later clips move left.`,
-    `${syncCutIds.length} clips are cut because their track is sync-locked; ${transitionCount} touching transitions may be repaired or removed.`,
+    `${cutCount} clips are cut, those on sync-locked tracks too; ${transitionCount} touching transitions may be repaired or removed.`,
     'No media file is changed. One Undo step; no uploads or paid work.',
   ]
-}
-
-function takeOutSpeech({ trackRanges }: RippleImpact): void {
-  runHistoryCommand('CUT_SPEECH', () => {
-    const { removedIds } = takeOutTime(trackRanges)
-    TransitionsStore.getState()._removeTransitionsForItems(removedIds)
-  })
 }

@@ -12,6 +12,7 @@ import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
+import { watchCutsAlong } from '../edit-targets'
 import { accepted } from '../refusals'
 import type { NamedRange } from '../structure/edit-impact'
 
@@ -74,8 +75,9 @@ export async function removeSilence(
         data: { analyzedMediaCount: analyzedMediaIds.length },
       },
     }),
-    commit: () =>
-      runAgentEdit(
+    commit() {
+      const tellCuts = watchCutsAlong(itemIds)
+      return runAgentEdit(
         call.callId,
         summary,
         () => {
@@ -89,8 +91,9 @@ export async function removeSilence(
           return { ...removal, analyzedRangeCount: count, localAnalysis: true }
         },
         ({ removedRangeCount, removedItemCount }) =>
-          `Removed ${removedRangeCount} of ${count} detected silent ranges; ${removedItemCount} clip segments removed.`,
-      ),
+          `Removed ${removedRangeCount} of ${count} detected silent ranges; ${removedItemCount} clip segments removed.${tellCuts()}`,
+      )
+    },
   }
 }
 

@@ -1,3 +1,4 @@
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { dependencySources } from '@/animation/drivers/dependencies'
 import { lookUp } from '@/base/known-entries'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
@@ -6,11 +7,13 @@ import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedGroupMembers } from '@/document/core/linked-clips'
+import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { layersInOrder, resolveTracks } from '@/document/core/tracks'
 import type { TimelineItem, Track } from '@/document/records'
 import { checkNewStart } from '@/editing/clips/edit-checks'
 import { acceptsItemType, mediaTracks } from '@/editing/clips/placement'
+import { isAnimated } from '@/editing/keys/is-animated'
 import { findClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { refuseFor } from '../refusals'
@@ -31,6 +34,9 @@ interface ClipBlock {
 
 export const LAST_FRAME = 100_000_000
 const MAX_BLOCK_CLIPS = 200
+
+/** Source frames by which a boundary may miss its place. */
+const ALIGNMENT_SLACK = 1e-6
 
 export function resolveAssemblyBlock(itemIds: readonly string[]): ClipBlock {
   const requested = findClips(itemIds)
@@ -55,51 +61,34 @@ export function isImplicitlyLinked(item: TimelineItem): boolean {
   return !item.linkedGroupId && linkedGroupMembers(ItemsStore.getState().items, item.id).length > 1
 }
 
-/** Keys and drivers of the clip, or of the clip that it was cut from. A lane outlives its last key. */
-export function carriesAnimation({ id, originId }: TimelineItem): boolean {
-  const { keyframesByItemId } = KeyframesStore.getState()
-  return [id, originId ?? id].some((ownerId) => {
-    const {
-      itemId: _,
-      animationVersion: _version,
-      ...lists
-    } = keyframesByItemId.get(ownerId) ?? { itemId: id }
-    return Object.values(lists)
-      .flat()
-      .some((entry) => typeof entry === 'string' || !('keyframes' in entry) || entry.keyframes.length > 0)
-  })
-}
-
-/** Layers that read others keep their distance to them. Copies may still read the originals. */
-export function checkBlockDependencies(
-  clips: readonly TimelineItem[],
-  positions: readonly BlockPosition[],
-  kind: 'duplicate' | 'reorder',
-): void {
-  const { items, tracks } = ItemsStore.getState()
+/** Layers keep their distance to those whose motion they follow. */
+export function checkBlockDependencies(positions: readonly BlockPosition[]): void {
+  const { items, tracks, itemById } = ItemsStore.getState()
   const layers = layersInOrder(items, tracks)
   const { getKeyframesForItem } = KeyframesStore.getState()
-  const places = new Map(positions.map((position) => [position.id, position.from]))
-  const offsets = new Map(clips.map(({ id, from }) => [id, (places.get(id) ?? from) - from]))
-  const isKept = (dependentId: string, sourceId: string) => {
-    const offset = offsets.get(dependentId)
-    const isTouched =
-      kind === 'duplicate' ? offset !== undefined : offset !== undefined || offsets.has(sourceId)
-    return !isTouched || (offset !== undefined && offset === offsets.get(sourceId))
-  }
-  for (const { id, transformParent } of items) {
-    const keyframes = getKeyframesForItem(id)
+  const places = new Map(positions.map(({ id, from }) => [id, from]))
+  const shiftOf = ({ id, from }: TimelineItem) => (places.get(id) ?? from) - from
+  for (const layer of items) {
+    const keyframes = getKeyframesForItem(layer.id)
     const sources = keyframes ? dependencySources(keyframes, { layers }) : []
-    if (transformParent) sources.push(transformParent.parentItemId)
-    if (sources.every((sourceId) => isKept(id, sourceId))) continue
+    const followed = [...sources, layer.transformParent?.parentItemId ?? ''].flatMap(
+      (id) => itemById.get(id) ?? [],
+    )
+    const left = followed.find((source) => isAnimated(source) && shiftOf(source) !== shiftOf(layer))
+    if (!left) continue
     refuseInvalid(
-      'This assembly would separate a transform or animation dependency. Include its source with the same timing offset or use the manual editor.',
+      `${quoteOutside(layer.label)} follows the motion of ${quoteOutside(left.label)}, which would no longer run beside it. Move both by the same time, or detach the layer first.`,
     )
   }
-  if (!clips.some(({ audioDucking }) => audioDucking)) return
-  refuseInvalid(
-    'Sidechain ducking has timeline-wide timing effects. Use the manual editor for this assembly.',
-  )
+}
+
+/** Whether the clip's bounds and length agree, up to the rounding with which clips are placed. */
+export function hasConsistentTiming(clip: TimelineItem, fps: number): boolean {
+  const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)
+  if (sourceEnd === undefined) return false
+  const covered = timelineFramesToSourceFrames(clip.durationInFrames, speed, sourceFps, fps)
+  const rounding = Math.max(1, timelineFramesToSourceFrames(1, speed, sourceFps, fps)) / 2
+  return Math.abs(sourceEnd - sourceStart - covered) <= rounding + ALIGNMENT_SLACK
 }
 
 function checkCompoundWrapper({ compositionId }: TimelineItem): void {

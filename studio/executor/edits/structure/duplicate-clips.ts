@@ -10,12 +10,7 @@ import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { ToolPlan } from '../../records'
 import { trackName } from '../edit-targets'
-import {
-  type BlockPosition,
-  checkBlockDependencies,
-  checkBlockDestinations,
-  resolveAssemblyBlock,
-} from './block-guards'
+import { type BlockPosition, checkBlockDestinations, resolveAssemblyBlock } from './block-guards'
 
 export async function duplicateClips({ callId, args }: ToolCall<'duplicate_clips'>): Promise<ToolPlan> {
   const request = args
@@ -75,7 +70,6 @@ function prepareDuplicate({ itemIds, atFrame, trackMap }: ToolArgs<'duplicate_cl
     trackId: targetOf.get(trackId) ?? trackId,
   }))
   checkBlockDestinations(items, positions, true)
-  checkBlockDependencies(items, positions, 'duplicate')
   return { items, positions, copiedTransitionIds: copiedTransitions(items, positions), atFrame }
 }
 

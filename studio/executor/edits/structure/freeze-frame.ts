@@ -5,7 +5,6 @@ import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip, runsAcross } from '@/editing/clips/cuts'
 import { commitFreezeFrame } from '@/editing/clips/freeze-frame'
@@ -14,8 +13,8 @@ import { findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { trackName } from '../edit-targets'
-import { carriesAnimation, checkBlockDependencies, checkBlockDestinations } from './block-guards'
-import { checkPartialCut } from './kept-spans'
+import { checkBlockDestinations } from './block-guards'
+import { checkSourceBoundary } from './edit-impact'
 
 interface FreezePreparation {
   item: TimelineItem
@@ -67,19 +66,8 @@ function prepareFreeze({ itemId, atFrame, durationFrames }: ToolArgs<'freeze_fra
   const item = firstOf(findEditableClips([itemId], { compound: true }))
   if (item.type !== 'video') refuseInvalid('Choose one video clip for a source-frame hold.')
   if (!runsAcross(item, atFrame)) refuseInvalid('Freeze a frame inside the clip, after its first frame.')
+  checkSourceBoundary(item, atFrame)
   if (durationFrames > MAX_HOLD_SECONDS * fps) refuseInvalid('Hold a frame for at most 10 seconds.')
-  const { crop, cornerPin, fadeIn, fadeOut, transformParent, blendMode = 'normal' } = item
-  const lists = [item.effects, item.motionLayers, item.motionModifiers]
-  const isTreated =
-    crop || cornerPin || fadeIn || fadeOut || transformParent || lists.some((list) => list?.length)
-  if (isTreated || blendMode !== 'normal') {
-    refuseInvalid(
-      'Cropped, effected, animated or faded footage needs manual freeze review. A base transform is supported.',
-    )
-  }
-  if (carriesAnimation(item)) {
-    refuseInvalid('A freeze inside animated footage needs manual review to preserve its timing.')
-  }
   const behind = (itemsByTrackId.get(item.trackId) ?? []).filter(
     (clip) => itemEnd(clip) > atFrame && !followsItsClip(clip),
   )
@@ -100,21 +88,9 @@ function prepareFreeze({ itemId, atFrame, durationFrames }: ToolArgs<'freeze_fra
     trackId,
     from: id === item.id ? from : from + durationFrames,
   }))
-  checkBlockDependencies(affected, positions, 'reorder')
   const lengthened = affected.map((clip) =>
     clip === item ? { ...clip, durationInFrames: clip.durationInFrames + durationFrames } : clip,
   )
   checkBlockDestinations(lengthened, positions, false)
-  const isTouched = TransitionsStore.getState().transitions.some(
-    ({ leftClipId, rightClipId }) => leftClipId === item.id || rightClipId === item.id,
-  )
-  if (isTouched) {
-    refuseInvalid('Remove or adjust the selected clip transition separately before inserting a freeze.')
-  }
-  const pieces = [
-    { fromFrame: item.from, toFrame: atFrame, split: true },
-    { fromFrame: atFrame, toFrame: itemEnd(item), split: true },
-  ]
-  checkPartialCut(item, pieces, fps)
   return { item, affected }
 }

@@ -14,13 +14,7 @@ import { refuseInvalid } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { accepted, refuseFor } from '../refusals'
-import {
-  carriesAnimation,
-  checkBlockDependencies,
-  checkBlockDestinations,
-  resolveAssemblyBlock,
-} from './block-guards'
-import { hasConsistentTiming } from './kept-spans'
+import { checkBlockDestinations, hasConsistentTiming, resolveAssemblyBlock } from './block-guards'
 
 interface JoinPreparation {
   ids: string[]
@@ -104,12 +98,6 @@ function prepareJoin(itemIds: readonly string[]): JoinPreparation {
     refuseInvalid('Join supports a single synchronized companion per clip, not larger linked groups.')
   }
   checkBlockDestinations(targets, targets, false)
-  checkBlockDependencies(targets, targets, 'reorder')
-  if (targets.some(carriesAnimation)) {
-    refuseInvalid(
-      'Keyframed clips cannot be joined without losing segment-relative animation. Use the manual editor.',
-    )
-  }
   const joined = new Set(targets.map(({ id }) => id))
   const affectedTransitions = TransitionsStore.getState().transitions.filter(
     ({ leftClipId, rightClipId }) => joined.has(leftClipId) || joined.has(rightClipId),

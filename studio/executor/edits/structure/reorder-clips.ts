@@ -9,6 +9,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { moveItems } from '@/editing/clips/move'
+import { rippleTrackIds } from '@/editing/clips/ripple'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
@@ -23,13 +24,16 @@ import {
 
 export async function reorderClips({ callId, args }: ToolCall<'reorder_clips'>): Promise<ToolPlan> {
   const { itemIds } = args
-  const { anchors, runStart, removedTransitionIds, affectedTransitionCount, stayed } = prepareReorder(itemIds)
-  const left = stayed.length > 0 ? `; what lies over them stays (${stayed.length})` : ''
-  const summary = `Reorder ${anchors.length} clips from frame ${runStart}${left}`
+  const { anchors, runStart, along, removedTransitionIds, affectedTransitionCount, stayed } =
+    prepareReorder(itemIds)
+  const taken = along.length > 0 ? `, with what lies over each (${along.length})` : ''
+  const left = stayed.length > 0 ? `; what lies over several stays (${stayed.length})` : ''
+  const summary = `Reorder ${anchors.length} clips from frame ${runStart}${taken}${left}`
   return {
     summary,
     details: [
       `New order: ${namesOf(anchors)}`,
+      ...(along.length > 0 ? [`Go with the clip that they lie over: ${namesOf(along)}`] : []),
       ...(stayed.length > 0 ? [`Stay where they are, over other clips than before: ${namesOf(stayed)}`] : []),
       `${affectedTransitionCount} touching transitions; ${removedTransitionIds.length} of them join clips that no longer meet and are removed.`,
       'The run keeps its start and length, and linked clips follow. One Undo step; no files, uploads or paid work.',
@@ -60,19 +64,50 @@ function namesOf(clips: readonly TimelineItem[]): string {
 function prepareReorder(itemIds: readonly string[]) {
   const { requested: anchors, expanded } = resolveAssemblyBlock(itemIds)
   const runStart = reorderRunStart(anchors)
-  const positions = reorderPositions(anchors, runStart)
-  checkBlockDestinations(expanded, positions, false)
-  checkBlockDependencies(expanded, positions, 'reorder')
+  const clips = reorderPositions(anchors, runStart)
+  const along = layersAlong(anchors, clips)
+  const positions = [...clips, ...along.map(({ position }) => position)]
+  const layers = along.map(({ layer }) => layer)
+  checkBlockDestinations([...expanded, ...layers], positions, false)
+  checkBlockDependencies(positions)
   return {
     anchors,
     runStart,
     positions,
+    along: layers,
     stayed: clipsLeftBehind(positions),
     ...reorderTransitions(positions),
   }
 }
 
-/** What lies over some of the clips, as their titles do, and stays where other clips come; not what covers the whole run. */
+/** What lies over one clip alone, as its title does, moves with it. A track on which that has no room stays as it is. */
+function layersAlong(
+  anchors: readonly TimelineItem[],
+  positions: readonly BlockPosition[],
+): { layer: TimelineItem; position: BlockPosition }[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const places = new Map(positions.map(({ id, from }) => [id, from]))
+  return rippleTrackIds([]).flatMap((trackId) => {
+    const placed = (itemsByTrackId.get(trackId) ?? []).flatMap((layer) => {
+      if (followsItsClip(layer)) return []
+      const below = anchors.find((clip) => clip.from <= layer.from && itemEnd(layer) <= itemEnd(clip))
+      const shift = below ? lookUp(places, below.id) - below.from : 0
+      return [
+        { layer, position: { id: layer.id, trackId, from: places.get(layer.id) ?? layer.from + shift } },
+      ]
+    })
+    const inOrder = placed.toSorted((a, b) => a.position.from - b.position.from)
+    const hasRoom = inOrder.every(({ layer, position }, at) => {
+      const next = inOrder[at + 1]
+      return !next || position.from + layer.durationInFrames <= next.position.from
+    })
+    return hasRoom
+      ? placed.filter(({ layer, position }) => !places.has(layer.id) && position.from !== layer.from)
+      : []
+  })
+}
+
+/** What lies over several of the clips, or found no room, and stays where other clips come; not what covers the whole run. */
 function clipsLeftBehind(positions: readonly BlockPosition[]): TimelineItem[] {
   const { items, itemById } = ItemsStore.getState()
   const places = new Map(positions.map(({ id, from }) => [id, from]))
@@ -109,16 +144,10 @@ function reorderPositions(anchors: readonly TimelineItem[], runStart: number): B
   const positions = new Map<string, BlockPosition>()
   let cursor = runStart
   for (const anchor of anchors) {
-    for (const { id, trackId, from, durationInFrames } of linkedSelectionEnabled
-      ? linkedGroupMembers(items, anchor.id)
-      : [anchor]) {
-      if (from !== anchor.from || durationInFrames !== anchor.durationInFrames) {
-        refuseInvalid(
-          'Linked reorder companions must have matching edit points. Unlink explicitly or use the manual editor.',
-        )
-      }
+    const members = linkedSelectionEnabled ? linkedGroupMembers(items, anchor.id) : [anchor]
+    for (const { id, trackId, from } of members) {
       if (positions.has(id)) refuseInvalid('Choose one anchor per linked group in the desired order.')
-      positions.set(id, { id, from: cursor, trackId })
+      positions.set(id, { id, from: cursor + from - anchor.from, trackId })
     }
     cursor += anchor.durationInFrames
   }

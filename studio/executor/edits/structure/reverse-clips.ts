@@ -13,8 +13,7 @@ import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-tran
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { trackName } from '../edit-targets'
-import { checkBlockDependencies } from './block-guards'
-import { hasConsistentTiming } from './kept-spans'
+import { hasConsistentTiming } from './block-guards'
 
 interface ReversePreparation {
   targets: TimelineItem[]
@@ -76,8 +75,6 @@ function prepareReverse(names: readonly string[], reversed: boolean): ReversePre
   if (!targets.every(isComplete)) {
     refuseInvalid('The link group contains unsynchronized companions. Review and unlink it separately first.')
   }
-  const positions = targets.map(({ id, from, trackId }) => ({ id, from, trackId }))
-  checkBlockDependencies(targets, positions, 'reorder')
   for (const clip of targets) checkDirectionChange(clip, fps)
   return { targets, changed: targets.filter(({ isReversed = false }) => isReversed !== reversed) }
 }

@@ -2,153 +2,115 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { runHistoryCommand } from '@/document/core/history'
-import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
+import { isCarried } from '@/editing/clips/in-step'
 import { rippleDeleteItems, takeOutTime } from '@/editing/clips/ripple'
-import { runAgentEdit } from '../../core/edit-transaction'
+import { findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { ToolPlan } from '../../records'
-import { trackName } from '../edit-targets'
-import { carriesAnimation, isImplicitlyLinked, resolveAssemblyBlock } from './block-guards'
-import {
-  checkGapClosureImpact,
-  checkSpeechCutImpact,
-  type NamedRange,
-  type RippleImpact,
-} from './edit-impact'
-import { changedSegments, checkPartialCut, type KeptSpan, keptSpans } from './kept-spans'
-
-interface RippleEdit {
-  summary: string
-  impact: RippleImpact
-  removed: TimelineItem[]
-  /** What is to be left of all clips. */
-  spans: KeptSpan[]
-  run(): void
-}
-
-const MAX_ITEMS = 2000
-const MAX_CHANGED_SPANS = 1000
+import { linkedNote, trackName, watchCutsAlong } from '../edit-targets'
+import { accepted } from '../refusals'
+import { changedSegments } from './changed-segments'
+import { checkGapClosureImpact, type NamedRange, type RippleImpact } from './edit-impact'
 
 export function closeGap(call: ToolCall<'close_gap'>): Promise<ToolPlan> {
   const { trackId, fromFrame, toFrame } = call.args
-  return planRipple(call, () => prepareGapClosure(trackId, [{ fromFrame, toFrame }]))
+  return planGapClosure(call, trackId, [{ fromFrame, toFrame }])
 }
 
 export function closeGaps(call: ToolCall<'close_gaps'>): Promise<ToolPlan> {
   const { trackId, gaps } = call.args
-  return planRipple(call, () => prepareGapClosure(trackId, gaps))
+  return planGapClosure(call, trackId, gaps)
 }
 
-export function rippleDeleteClips(call: ToolCall<'ripple_delete_clips'>): Promise<ToolPlan> {
-  const { itemIds } = call.args
-  return planRipple(call, () => prepareRippleDelete(itemIds))
-}
-
-async function planRipple({ callId }: CapabilityCall, prepare: () => RippleEdit): Promise<ToolPlan> {
-  const { summary, impact, removed, spans } = prepare()
-  const moved = spans.filter(({ fromFrame, atFrame }) => atFrame !== fromFrame)
+export async function rippleDeleteClips({
+  callId,
+  args: { itemIds },
+}: ToolCall<'ripple_delete_clips'>): Promise<ToolPlan> {
+  const named = () => {
+    const found = findEditableClips(itemIds, { linked: true, compound: true })
+    checkTakesTime(found)
+    return found
+  }
+  const clips = named()
+  const summary = `Delete ${clips.length} clips and close the time that they took`
   return {
     summary,
     details: [
-      ...removed.map(
+      ...clips.map(
         ({ label, id, from, trackId }) =>
           `Delete ${quoteOutside(label || id)} at frame ${from} on ${trackName(trackId)}`,
       ),
-      `${impact.removedTimelineFrames} frames go; ${moved.length} later clip segments move left, on ${impact.trackRanges.size} tracks.`,
-      `${impact.syncCutIds.length} clips are cut because their track is sync-locked; ${impact.transitionCount} touching transitions may be repaired or removed.`,
+      `Later clips on this track and on sync-locked ones move left${linkedNote(itemIds)}.`,
       'No media file is changed. One Undo step; no uploads or paid work.',
     ],
-    commit: () =>
-      runAgentEdit(callId, summary, () => {
-        const edit = prepare()
-        edit.run()
-        return {
-          segments: changedSegments(edit.spans),
-          removedItemIds: edit.removed.map(({ id }) => id),
-          removedTimelineFrames: edit.impact.removedTimelineFrames,
-        }
-      }),
+    commit() {
+      const tellCuts = watchCutsAlong(itemIds)
+      const write = () => {
+        const { items } = ItemsStore.getState()
+        const { removedFrames } = accepted(rippleDeleteItems(named().map(({ id }) => id)))
+        return receiptOf(items, removedFrames)
+      }
+      return runAgentEdit(callId, summary, write, () => `${summary}.${tellCuts()}`)
+    },
   }
 }
 
-function prepareGapClosure(trackId: string, gaps: readonly NamedRange[]): RippleEdit {
-  const { gapRanges, ...impact } = checkGapClosureImpact(trackId, gaps)
-  return {
-    summary: gapRanges.length === 1 ? 'Close a timeline gap' : `Close ${gapRanges.length} timeline gaps`,
-    impact,
-    removed: [],
-    spans: spansAfter(impact, []),
-    run: () => takeOutGaps(impact),
-  }
-}
-
-function prepareRippleDelete(itemIds: readonly string[]): RippleEdit {
-  const { requested, expanded } = resolveAssemblyBlock(itemIds)
-  if (!expanded.every(({ type, mediaId }) => mediaId && (type === 'video' || type === 'audio'))) {
-    refuseInvalid(
-      'Ripple delete currently targets whole project audio/video clips. Use ordinary delete for other items.',
-    )
-  }
-  const impact = checkSpeechCutImpact(
-    requested.map((clip) => ({
-      itemId: clip.id,
-      ranges: [{ fromFrame: clip.from, toFrame: itemEnd(clip) }],
-    })),
-  )
-  return {
-    summary: `Ripple delete ${expanded.length} clips`,
-    impact,
-    removed: expanded,
-    spans: spansAfter(impact, expanded),
-    run: () => void rippleDeleteItems(requested.map(({ id }) => id)),
-  }
-}
-
-/** What the edit leaves of all clips; refuses those that would not come out of it whole. */
-function spansAfter({ trackRanges, affected }: RippleImpact, removed: readonly TimelineItem[]): KeptSpan[] {
+/** A title, an overlay or a sound alone leaves no gap: closing one would cut into the shots beside it. */
+function checkTakesTime(clips: readonly TimelineItem[]): void {
   const { items } = ItemsStore.getState()
-  const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
-  if (items.length > MAX_ITEMS) {
-    refuseInvalid('Use the manual editor for cleanup on timelines with more than 2000 items.')
+  if (!clips.every(({ id }) => isCarried(linkedGroupMembers(items, id)))) return
+  refuseInvalid(
+    'Other shots run on beside these clips, so they leave no gap to close. Delete them with delete_clips.',
+  )
+}
+
+async function planGapClosure(
+  { callId }: CapabilityCall,
+  trackId: string,
+  gaps: readonly NamedRange[],
+): Promise<ToolPlan> {
+  const { removedTimelineFrames, movedCount, cutCount, transitionCount, trackRanges } = checkGapClosureImpact(
+    trackId,
+    gaps,
+  )
+  const summary = gaps.length === 1 ? 'Close a timeline gap' : `Close ${gaps.length} timeline gaps`
+  return {
+    summary,
+    details: [
+      `${removedTimelineFrames} frames go; ${movedCount} later clips move left, on ${trackRanges.size} tracks.`,
+      `${cutCount} clips are cut, on sync-locked tracks; ${transitionCount} touching transitions may be repaired or removed.`,
+      'No media file is changed. One Undo step; no uploads or paid work.',
+    ],
+    commit() {
+      const tellCuts = watchCutsAlong([], [trackId])
+      const write = () => {
+        const { items } = ItemsStore.getState()
+        const impact = checkGapClosureImpact(trackId, gaps)
+        takeOutGaps(impact.trackRanges)
+        return receiptOf(items, impact.removedTimelineFrames)
+      }
+      return runAgentEdit(callId, summary, write, () => `${summary}.${tellCuts()}`)
+    },
   }
-  if (affected.some(({ compositionId, audioDucking }) => compositionId || audioDucking)) {
-    refuseInvalid('Composition wrappers or sidechain ducking require manual ripple review.')
-  }
-  const { getKeyframesForItem } = KeyframesStore.getState()
-  if (affected.some(({ id }) => getKeyframesForItem(id)?.expressions?.length)) {
-    refuseInvalid('Procedural animation expressions need manual ripple editing.')
-  }
-  if (linkedSelectionEnabled && affected.some(isImplicitlyLinked)) {
-    refuseInvalid('Legacy implicit clip linkage needs manual review before a ripple edit.')
-  }
-  const spans = items.flatMap((clip) => {
-    if (removed.includes(clip)) return []
-    const kept = keptSpans(clip, trackRanges.get(clip.trackId) ?? [])
-    checkPartialCut(clip, kept, fps)
-    if (kept.some(({ split }) => split) && carriesAnimation(clip)) {
-      refuseInvalid(
-        'A partial ripple cut inherits source animation. Use whole-clip boundaries or the manual editor.',
-      )
-    }
-    return kept
-  })
-  if (
-    spans.filter(({ split, fromFrame, atFrame }) => split || fromFrame !== atFrame).length > MAX_CHANGED_SPANS
-  ) {
-    refuseInvalid('This cleanup creates too many changed segments. Choose a smaller range.')
-  }
-  return spans
 }
 
 /** Exactly these frames, which may be a part of a longer gap. */
-function takeOutGaps({ trackRanges }: RippleImpact): void {
+function takeOutGaps(trackRanges: RippleImpact['trackRanges']): void {
   runHistoryCommand('CLOSE_GAPS', () => {
     const { removedIds } = takeOutTime(trackRanges)
     TransitionsStore.getState()._removeTransitionsForItems(removedIds)
   })
+}
+
+function receiptOf(before: readonly TimelineItem[], removedTimelineFrames: number) {
+  const { itemById } = ItemsStore.getState()
+  return {
+    segments: changedSegments(before),
+    removedItemIds: before.flatMap(({ id }) => (itemById.has(id) ? [] : id)),
+    removedTimelineFrames,
+  }
 }

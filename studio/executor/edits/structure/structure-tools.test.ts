@@ -23,9 +23,9 @@ beforeEach(() => {
       makeClip('late', 'V1', 300, 400),
       makeClip('p', 'V2', 500, 600, { linkedGroupId: 'pair' }),
       makeClip('sound', 'A1', 500, 600, { linkedGroupId: 'pair' }),
-      makeClip('title', 'V3', 0, 50, { type: 'text', mediaId: undefined }),
+      makeClip('title', 'V3', 0, 50, { type: 'text', text: 'Hi', mediaId: undefined }),
     ],
-    tracks: { V4: {}, A2: {} },
+    tracks: { V3: { order: -1 }, V4: {}, V5: {}, V6: {}, V7: {}, A2: {} },
   })
 })
 
@@ -63,15 +63,16 @@ it('copies keys and inner transitions with the block', async () => {
   expect(KeyframesStore.getState().keyframes).toHaveLength(2)
 })
 
-it('reorders a run, whose broken transitions go', async () => {
+it('reorders a run with the titles over it, whose broken transitions go', async () => {
+  ItemsStore.getState()._addItems([makeClip('banner', 'V4', 90, 110, { type: 'text', text: 'Hi' })])
   TransitionsStore.getState().setTransitions([makeCrossfade('a', 'b'), makeCrossfade('b', 'c')])
   const reordered = await call('reorder_clips', { itemIds: ['c', 'a', 'b'] })
   expect(reordered).toMatchObject({
     status: 'success',
-    summary: expect.stringContaining('what lies over them stays (1)'),
-    data: { removedTransitionIds: ['b-c'], stayedOverClips: [{ id: 'title', from: 0 }] },
+    summary: expect.stringContaining('with what lies over each (1); what lies over several stays (1)'),
+    data: { removedTransitionIds: ['b-c'], stayedOverClips: [{ id: 'banner', from: 90 }] },
   })
-  expect(starts('c', 'a', 'b', 'late')).toEqual([0, 90, 190, 300])
+  expect(starts('c', 'a', 'b', 'late', 'title')).toEqual([0, 90, 190, 300, 90])
   expect(TransitionsStore.getState().transitions.map(({ id }) => id)).toEqual(['a-b'])
   stepEditorHistory('undo')
   expect(starts('a', 'b', 'c')).toEqual([0, 100, 150])
@@ -112,15 +113,18 @@ it.each<[string, (right: string) => void, string]>([
   expect((await call('join_clips', { itemIds: ['p', id] })).summary).toContain(message)
 })
 
-it('refuses to join pieces with different treatment or with keys', async () => {
+it('joins keyed pieces, and refuses those with different treatment', async () => {
   splitItem('a', 40)
   const [, right] = ItemsStore.getState().itemsByTrackId.get('V1')!
   const request = { itemIds: ['a', right!.id] }
   ItemsStore.getState()._updateItem(right!.id, { volume: -6 })
   expect((await call('join_clips', request)).summary).toContain('different authored properties')
   ItemsStore.getState()._updateItem(right!.id, { volume: undefined })
-  KeyframesStore.getState()._addKeyframe('a', 'opacity', 5, 0.5)
-  expect((await call('join_clips', request)).summary).toContain('Keyframed clips cannot be joined')
+  KeyframesStore.getState()._addKeyframe(right!.id, 'opacity', 5, 0.5)
+  expect((await call('join_clips', request)).status).toBe('success')
+  expect(KeyframesStore.getState().getKeyframesForItem('a')?.properties[0]?.keyframes).toMatchObject([
+    { frame: 45, value: 0.5 },
+  ])
 })
 
 it('closes gaps together with the tracks that move along', async () => {
@@ -141,10 +145,37 @@ it('closes gaps together with the tracks that move along', async () => {
   expect(starts('late')).toEqual([280])
 })
 
-it('takes whole clips out with their time', async () => {
-  expect((await call('ripple_delete_clips', { itemIds: ['title'] })).summary).toContain(
-    'Ripple delete currently targets whole project audio/video clips.',
+it('moves groups, compound clips and animated layers up as they are, and cuts between source frames', async () => {
+  const box = { x: 0, y: 0, width: 100, height: 100, rotation: 0, opacity: 1 }
+  const bond = { childLocalReference: box, childWorldReference: box, parentReference: box }
+  const layers: [string, ItemPatch][] = [
+    ['group', { type: 'controller', controllerKind: 'group', transform: box, groupStyle: {} } as ItemPatch],
+    [
+      'grouped',
+      { type: 'text', text: 'Hi', transform: box, transformParent: { parentItemId: 'group', ...bond } },
+    ],
+    ['scene', { type: 'composition', compositionId: 'scene' }],
+    ['bed', { type: 'image', fadeIn: 1, audioDucking: { duckOthersDb: -9 } } as ItemPatch],
+  ]
+  ItemsStore.getState()._addItems(
+    layers.map(([id, fields], at) => makeClip(id, `V${4 + at}`, id === 'bed' ? 200 : 320, 400, fields)),
   )
+  ItemsStore.getState()._addItem(makeClip('song', 'A2', 200, 400))
+  KeyframesStore.getState()._addKeyframe('group', 'x', 5, 50)
+  place('c', { sourceFps: 25, sourceEnd: 225 })
+  const closed = await call('close_gap', { trackId: 'V1', fromFrame: 240, toFrame: 299 })
+  expect(closed).toMatchObject({
+    status: 'success',
+    summary: expect.stringContaining('Also cut: “A2”.'),
+    data: { removedTimelineFrames: 59 },
+  })
+  expect(starts('late', 'group', 'grouped', 'scene')).toEqual([241, 261, 261, 261])
+  expect(item('grouped')?.transformParent?.parentItemId).toBe('group')
+})
+
+it('takes whole clips out with their time', async () => {
+  const overlay = await call('ripple_delete_clips', { itemIds: ['title'] })
+  expect(overlay.summary).toContain('they leave no gap to close')
   const deleted = await call('ripple_delete_clips', { itemIds: ['b'] })
   expect(deleted).toMatchObject({
     status: 'success',
@@ -187,13 +218,11 @@ it('turns sound round with its checks, and knows what plays that way already', a
   expect(Object.keys(item('lone')!).filter((field) => /everse/.test(field))).toEqual([])
 })
 
-it.each<[string, object, string]>([
-  ['a crop', { crop: { left: 0.1 } }, 'needs manual freeze review'],
-  ['a fade', { fadeOut: 1 }, 'needs manual freeze review'],
-  ['a later linked clip', {}, 'Freeze shifts one track only'],
-])('refuses a freeze before it takes a picture: %s', async (_, fields, message) => {
-  ItemsStore.getState()._updateItem('a', fields)
-  ItemsStore.getState()._updateItem('late', { linkedGroupId: 'pair' })
+it('refuses a freeze that would leave linked clips behind before it takes a picture', async () => {
+  place('late', { linkedGroupId: 'pair' })
   const receipt = await call('freeze_frame', { itemId: 'a', atFrame: 50, durationFrames: 30 })
-  expect(receipt).toMatchObject({ status: 'invalid', summary: expect.stringContaining(message) })
+  expect(receipt).toMatchObject({
+    status: 'invalid',
+    summary: expect.stringContaining('Freeze shifts one track only'),
+  })
 })

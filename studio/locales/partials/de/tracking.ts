@@ -13,6 +13,7 @@ export default {
     stopFollowing: 'Nicht mehr folgen',
     bakeFollow: 'Folgen in Keyframes umwandeln',
     noScenes: 'Es wurden keine Szenenwechsel gefunden',
+    noClicks: 'Es wurden keine Klicks zum Heranzoomen gefunden',
     steady: {
       title: 'Stabilisierung',
       start: 'Stabilisieren',

@@ -13,6 +13,7 @@ export default {
     stopFollowing: 'Stop following',
     bakeFollow: 'Turn the follow into keyframes',
     noScenes: 'No scene changes were found',
+    noClicks: 'No clicks to zoom in on were found',
     steady: {
       title: 'Stabilization',
       start: 'Stabilize',

@@ -13,6 +13,7 @@ export default {
     stopFollowing: 'Dejar de seguir',
     bakeFollow: 'Convertir el seguimiento en fotogramas clave',
     noScenes: 'No se encontraron cambios de escena',
+    noClicks: 'No se encontraron clics que ampliar',
     steady: {
       title: 'Estabilización',
       start: 'Estabilizar',

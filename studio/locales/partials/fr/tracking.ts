@@ -13,6 +13,7 @@ export default {
     stopFollowing: 'Ne plus suivre',
     bakeFollow: 'Convertir le suivi en images clés',
     noScenes: 'Aucun changement de scène trouvé',
+    noClicks: 'Aucun clic sur lequel zoomer',
     steady: {
       title: 'Stabilisation',
       start: 'Stabiliser',

@@ -13,6 +13,7 @@ export default {
     stopFollowing: '追従をやめる',
     bakeFollow: '追従をキーフレームに変換',
     noScenes: 'シーンの切り替わりは見つかりませんでした',
+    noClicks: 'ズームするクリックは見つかりませんでした',
     steady: {
       title: '手ぶれ補正',
       start: '手ぶれを補正',

@@ -13,6 +13,7 @@ export default {
     stopFollowing: '따라가기 중지',
     bakeFollow: '따라가기를 키프레임으로 변환',
     noScenes: '장면 전환을 찾지 못했습니다',
+    noClicks: '확대할 클릭을 찾지 못했습니다',
     steady: {
       title: '손떨림 보정',
       start: '보정하기',

@@ -13,6 +13,7 @@ export default {
     stopFollowing: 'Parar de seguir',
     bakeFollow: 'Converter em quadros-chave',
     noScenes: 'Nenhuma mudança de cena encontrada',
+    noClicks: 'Nenhum clique encontrado para aproximar',
     steady: {
       title: 'Estabilização',
       start: 'Estabilizar',

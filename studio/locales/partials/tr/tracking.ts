@@ -13,6 +13,7 @@ export default {
     stopFollowing: 'İzlemeyi bırak',
     bakeFollow: 'İzlemeyi anahtar karelere dönüştür',
     noScenes: 'Sahne değişimi bulunamadı',
+    noClicks: 'Yakınlaştırılacak tıklama bulunamadı',
     steady: {
       title: 'Sabitleme',
       start: 'Sabitle',

@@ -13,6 +13,7 @@ export default {
     stopFollowing: '停止跟随',
     bakeFollow: '将跟随转换为关键帧',
     noScenes: '未找到场景切换',
+    noClicks: '未找到可放大的点击',
     steady: {
       title: '防抖',
       start: '稳定画面',

@@ -90,7 +90,10 @@ export function zoomOnClicks(clipId: string): Promise<void> {
       const { zoomOnCursor } = await import('@/local-ai/vision/cursor-zoom')
       return zoomOnCursor({ clip, canvas: openCanvas(), ...options })
     },
-    apply: (zoom) => keyCursorZoom(clipId, zoom),
+    apply(zoom) {
+      if (zoom.zooms > 0) keyCursorZoom(clipId, zoom)
+      else notices.info(translate('tracking.noClicks'))
+    },
   })
 }
 
