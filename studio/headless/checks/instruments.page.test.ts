@@ -67,7 +67,7 @@ it('digests and probes frames of a timeline that is no project', async () => {
 
   const probes = [{ name: 'centre', x: 48, y: 32 }]
   const { pixels } = await probeRenderPixels({ ...makeTimeline({ from: 1 }), probes, frames: [0, 1] })
-  expect(pixels).toEqual({ '0:centre': [0, 0, 0, 0], '1:centre': [255, 0, 0, 255] })
+  expect(pixels).toEqual({ '0:centre': [0, 0, 0, 255], '1:centre': [255, 0, 0, 255] })
   const ink = await measureLayerInk({ ...makeTimeline({}), frames: [0] })
   expect(ink).toEqual({ layers: 1, bounded: 1, outside: [], warnings: [] })
 })

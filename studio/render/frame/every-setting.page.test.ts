@@ -23,6 +23,8 @@ const FPS = 30
 /** Levels of 255. */
 const MOST_LOSS = { preview: 4, export: 12 }
 const SEEN = 6
+/** Hundreds of pictures each. */
+const MOST_MS = 120_000
 
 const film = await makeTestVideo({ ...SIZE, fps: FPS, frames: 60, format: 'mp4', draw: drawColors })
 const still = new OffscreenCanvas(SIZE.width, SIZE.height)
@@ -137,6 +139,7 @@ afterAll(() => {
 
 it.each(Object.keys(KINDS) as Kind[])(
   'shows all that can be set on a %s alike in preview, look, export and copy',
+  { timeout: MOST_MS },
   async (kind) => {
     const plain = filmOf(kind)
     const look = await openRoad(plain, 'export')
