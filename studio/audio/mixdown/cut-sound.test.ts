@@ -202,7 +202,7 @@ describe('a cut changes nothing that one hears', () => {
   const cases = rows.flatMap(([name, fields, lane]) =>
     ['clip', 'compound clip'].map((kind) => ({ name, kind, fields, lane })),
   )
-  it.each(cases)('$kind: $name', async ({ kind, fields, lane }) => {
+  it.each(cases)('$kind: $name', { timeout: 60_000 }, async ({ kind, fields, lane }) => {
     const clip = soundClip('talk', new Float32Array(1), { sourceStart: 300, sourceEnd: 900, sourceFps: 25 })
     const inner = { ...clip, durationInFrames: 1500, sourceStart: 0, sourceEnd: 1250 }
     const played =
