@@ -30,15 +30,12 @@ export function throwReaderError(code: ReaderErrorCode, message: string): never 
 
 /** Counts before it parses, as the parser itself knows no limits. */
 export function parseBoundedJson(text: string, limits: JsonLimits): unknown {
-  if (text.length > limits.maxLength) {
-    const message = `The JSON is ${text.length} characters long; the limit is ${limits.maxLength}.`
-    throwReaderError('too_large', message)
-  }
+  if (text.length > limits.maxLength) throwReaderError('too_large', 'The file is too large.')
   checkJsonNesting(text, limits)
   try {
     return JSON.parse(text)
   } catch (error) {
-    throw new ReaderError('malformed', `The file is not valid JSON: ${(error as Error).message}`)
+    throw new ReaderError('malformed', 'The file is not valid JSON.', { cause: error })
   }
 }
 

@@ -15,8 +15,9 @@ export class ReaderError extends Error {
   constructor(
     readonly code: ReaderErrorCode,
     message: string,
+    options?: ErrorOptions,
   ) {
-    super(message)
+    super(message, options)
     this.name = 'ReaderError'
   }
 }

@@ -87,6 +87,9 @@ export const HOTKEY_COMMANDS = {
 
 export type HotkeyCommand = keyof typeof HOTKEY_COMMANDS
 
+/** Tools whose key is off: they are chosen in their menu. */
+export const KEYLESS_COMMANDS: ReadonlySet<HotkeyCommand> = new Set(['SLIP_TOOL', 'SLIDE_TOOL'])
+
 /** Names that presets of other editors use for the same command. */
 const COMMAND_ALIASES: Record<string, HotkeyCommand> = {
   BLADE_TOOL: 'RAZOR_TOOL',

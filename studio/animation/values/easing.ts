@@ -20,7 +20,7 @@ import {
 export type BezierHandles = NonNullable<EasingConfig['bezier']>
 export type SpringSettings = NonNullable<EasingConfig['spring']>
 
-const DEFAULT_BEZIER: Readonly<BezierHandles> = { x1: 0.42, y1: 0, x2: 0.58, y2: 1 }
+export const DEFAULT_BEZIER: Readonly<BezierHandles> = { x1: 0.42, y1: 0, x2: 0.58, y2: 1 }
 export const DEFAULT_SPRING: Readonly<SpringSettings> = { tension: 170, friction: 26, mass: 1 }
 
 const SPRING_DECAY_TIMES = 4

@@ -29,6 +29,30 @@ describe('the beat', () => {
     expect(Math.max(...beats.map((beat, index) => Math.abs(beat - clicks[index]!)))).toBeLessThan(0.02)
   })
 
+  it.each(['house', 'ballad'])('begins the bars of a %s where they begin', (style) => {
+    const samples = new Float32Array(20 * TEST_RATE)
+    const play = (sound: Float32Array, time: number, decay = Number.POSITIVE_INFINITY) => {
+      const start = Math.round(time * TEST_RATE)
+      for (const [i, sample] of sound.entries()) samples[start + i]! += sample * Math.exp(-i / decay)
+    }
+    const kick = sine(55, -6, 0.2)
+    const clap = noise(-10, 0.1, 1)
+    const hat = noise(-16, 0.03, 2).map((sample, i, all) => sample - (all[i - 1] ?? 0))
+    const chords = [220, 174.6, 261.6, 196].map((hertz) => sine(hertz, -18, 2))
+    for (let beat = 0; beat < 36; beat++) {
+      const time = beat / 2
+      if (style === 'house') {
+        play(kick, time, 3000)
+        if (beat % 2 === 1) play(clap, time, 2000)
+      } else {
+        if (beat % 4 === 0) for (const sound of [chords[(beat / 4) % 4]!, kick]) play(sound, time, 60_000)
+        play(hat, time + 0.25, 500)
+      }
+    }
+    const { downbeats } = analyseSound({ channels: [samples], sampleRate: TEST_RATE })
+    expect(downbeats.slice(0, 4).map((time) => Math.round(time * 20) / 20)).toEqual([0, 2, 4, 6])
+  })
+
   it('hears none in noise', () => {
     const { tempo, sections, summary } = analyseSound({
       channels: [noise(-20, 12, 1)],

@@ -1,7 +1,7 @@
 import { toTenths, toThousandths } from '@/base/rounding'
 import { LoudnessMeter } from '../loudness/loudness-meter'
 import type { MusicAnalyseRequest, TrackAnalysisSummary } from '../records'
-import { findBars } from './bars'
+import { findBars, groundBeats } from './bars'
 import { type Clipping, ClippingMeter } from './clipping'
 import { findCues } from './cues'
 import { levelShifts } from './level-shifts'
@@ -101,7 +101,8 @@ function measureRhythm(frames: SoundFrames): Pick<TrackAnalysisSummary, 'tempo' 
   if (!pulse) {
     return { tempo: { bpm: null, confidence: 0, beatsPerBar: 4, changes: [] }, beats: [], downbeats: [] }
   }
-  const { beatsPerBar, downbeats } = findBars(frames, pulse.beats)
+  const beats = groundBeats(frames, pulse.beats)
+  const { beatsPerBar, downbeats } = findBars(frames, beats)
   const changes = tempoChanges(frames.onsets, pulse.bpm)
   const bpm = changes.length > 0 ? startingTempo(frames.onsets, pulse.bpm) : pulse.bpm
   return {
@@ -111,7 +112,7 @@ function measureRhythm(frames: SoundFrames): Pick<TrackAnalysisSummary, 'tempo' 
       beatsPerBar,
       changes,
     },
-    beats: pulse.beats.map(onsetTime),
+    beats: beats.map(onsetTime),
     downbeats: downbeats.map(onsetTime),
   }
 }

@@ -3,7 +3,7 @@ import type { CreationRequest, RunMode, SavedAgentRequest } from '@/conversation
 import { queuePendingRequest } from '@/conversation/requests/pending-request'
 import type { FolderScan } from '@/storage/library/folder-scan'
 import { writeCreationRecord } from '@/storage/workspace/project-files'
-import { createProject } from '@/storage/workspace/project-list'
+import { createProject, deleteProject } from '@/storage/workspace/project-list'
 import type { RequestChips } from '../records'
 import { BlueprintStore } from './blueprints'
 import { newCreationRecord, savedRequestOf } from './creation-record'
@@ -54,12 +54,19 @@ export async function createRequestProject(
   let intakeId: string | undefined
   if (folder) {
     const { startFolderIntake } = await import('@/storage/library/folder-intake')
-    intakeId = (await startFolderIntake(projectId, folder.scan, folder.name, guard)).id
+    const intake = startFolderIntake(projectId, folder.scan, folder.name, guard)
+    intakeId = (await intake.catch((error) => discardProject(projectId, error))).id
   }
   guard.assertCurrent()
   queuePendingRequest(projectId, { request, supporting: [...files], ...(intakeId && { intakeId }) })
   await keepLeftSetup(projectId, guard)
   return null
+}
+
+/** What was made for a request that can't begin would be one more empty project with every try. */
+async function discardProject(projectId: string, reason: unknown): Promise<never> {
+  await deleteProject(projectId, { permanent: true }).catch(() => {})
+  throw reason
 }
 
 async function episodeCreator(seriesId: string, title: string): Promise<typeof createProject> {

@@ -17,11 +17,14 @@ export function contentEndFrame(fps?: number): number {
 
 /** As above, but a 2D composition ends at its set length. Frames at or past it show nothing. */
 export function activeTimelineEnd(): number {
+  return setTimelineLength() ?? contentEndFrame()
+}
+
+/** Of an open 2D composition, whatever lies in it; null for timelines that end with their last item. */
+export function setTimelineLength(): number | null {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const composition = activeCompositionId && CompositionsStore.getState().getComposition(activeCompositionId)
-  return composition && composition.editorKind === 'composite-2d'
-    ? composition.durationInFrames
-    : contentEndFrame()
+  return composition && composition.editorKind === 'composite-2d' ? composition.durationInFrames : null
 }
 
 /** Names the open timeline for work that waits and then checks that it still is; null while a project opens. */

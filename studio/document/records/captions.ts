@@ -177,6 +177,8 @@ export const readCuePresentation = recordOf({
   spotlightColor: readWords,
   emphasisScale: numberWithin(0.5, 3),
   letterSpacing: numberWithin(-10, 50),
+  lineHeight: numberWithin(0.5, 3),
+  textAlign: choiceOf('left', 'center', 'right'),
   casing: readCasing,
   motion: readMotion,
 })

@@ -14,7 +14,7 @@ export const WGSL_WORDS: ReadonlySet<string> = new Set(
   writeonly yield`.split(/\s+/),
 )
 
-/** What shader code reads or defines under fixed names. */
+/** What shader code reads under fixed names. */
 export const ENGINE_NAMES: ReadonlySet<string> = new Set([
   'coord',
   'uv',
@@ -29,8 +29,6 @@ export const ENGINE_NAMES: ReadonlySet<string> = new Set([
   'sourceAt',
   'getFromColor',
   'getToColor',
-  'shade',
-  'transition',
 ])
 
 /** What is generated around the passes of a shader. */

@@ -41,6 +41,11 @@ it('keeps the look of each line of a designed title', () => {
   const state = { text: 'NEWS\nFLASH\nDetail', textSpans }
   expect(restyleText(state, 'A\nB\nC\nD').textSpans).toEqual([bold('A\nB'), red('C'), red('D')])
   expect(restyleText(state, 'Only').textSpans).toEqual([bold('Only')])
+  const looks = [bold(''), red('')]
+  expect(restyleText({ text: 'A', textSpans: [bold('A')] }, 'A\nB', looks).textSpans).toEqual([
+    bold('A'),
+    red('B'),
+  ])
   expect(textSpansOf({ ...state, type: 'text' } as TextItem)).toBeNull()
   expect(textSpansOf({ type: 'text', text: 'Plain' } as TextItem)).toEqual([{ text: 'Plain' }])
 })

@@ -78,8 +78,11 @@ export function replaceSpanText(spans: readonly TextSpan[], text: string): TextS
   return tidySpans([...before, inserted, ...after])
 }
 
-/** The same style around new words. Lines of a text in separate parts keep the look of their part. */
-export function restyleText(state: TextState, text: string): TextState {
+/**
+ * The same style around new words. Lines of a text in separate parts keep the look of their part; those that it has not
+ * yet take theirs from `looks`, line by line, else from the last part.
+ */
+export function restyleText(state: TextState, text: string, looks: readonly TextSpan[] = []): TextState {
   const spans = state.textSpans
   if (!spans?.length) return { ...state, text }
   if (state.spanLayout === 'inline') return { ...state, text, textSpans: replaceSpanText(spans, text) }
@@ -88,7 +91,7 @@ export function restyleText(state: TextState, text: string): TextState {
   const extra: TextSpan[] = []
   for (const [at, line] of text.split('\n').entries()) {
     const part = partOfLine[at]
-    if (part === undefined) extra.push({ ...spans.at(-1), text: line })
+    if (part === undefined) extra.push({ ...(looks[at] ?? spans.at(-1)), text: line })
     else linesOfPart.set(part, [...(linesOfPart.get(part) ?? []), line])
   }
   const kept = spans.flatMap((span, part) => {

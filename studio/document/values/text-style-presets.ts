@@ -102,6 +102,12 @@ export function applyTextStylePreset(
   return { ...style, text: lines.join('\n'), textSpans, spanLayout: undefined }
 }
 
+/** How the layer's design means its lines to look; none for a design of one plain line. */
+export function designedLineLooks({ textStylePresetId = '', fontSize }: TextItem): TextSpan[] {
+  const preset = findTextStylePreset(textStylePresetId)
+  return (preset && presetSpans(preset, fontSize ?? textDefaults.fontSize)) ?? []
+}
+
 /** The lines into which its design breaks the words; null for a running text. */
 export function designedTextLines(item: TextItem): string[] | null {
   if (item.spanLayout === 'inline' || !item.textSpans?.length) return null

@@ -1,4 +1,4 @@
-import type { HotkeyCommand } from '@/base/hotkeys'
+import { type HotkeyCommand, KEYLESS_COMMANDS } from '@/base/hotkeys'
 import { ItemsStore } from '@/document/core/items-store'
 import {
   addMarker,
@@ -23,8 +23,8 @@ export const timelineToolHotkeys: HotkeyHandlers = {
   TRIM_EDIT_TOOL: { run: () => toggleTool('trim-edit') },
   RAZOR_TOOL: { run: () => toggleTool('razor') },
   RATE_STRETCH_TOOL: { run: () => toggleTool('rate-stretch') },
-  SLIP_TOOL: { run: () => toggleTool('slip'), enabled: false },
-  SLIDE_TOOL: { run: () => toggleTool('slide'), enabled: false },
+  SLIP_TOOL: { run: () => toggleTool('slip'), enabled: !KEYLESS_COMMANDS.has('SLIP_TOOL') },
+  SLIDE_TOOL: { run: () => toggleTool('slide'), enabled: !KEYLESS_COMMANDS.has('SLIDE_TOOL') },
   SPLIT_AT_CURSOR: { run: splitUnderPointer },
 }
 

@@ -33,13 +33,20 @@ const MAX_SOLVED_FEATURES = 250
 const STORED_DIGITS = 7
 /** Features that have to agree on a move of the camera. */
 const LEAST_AGREEING = 6
+/** Of the steps from picture to picture. */
+const MOST_LOST = 0.5
 
 /** Where the first picture has gone by each frame. */
 export async function trackCameraMotion(
   film: TrackingFilm,
   onFrame: (frame: number) => void,
 ): Promise<CameraMotion> {
-  return motionInSource(film, await trackFeatures(film, MAX_FEATURES, onFrame))
+  const followed = await trackFeatures(film, MAX_FEATURES, onFrame)
+  const lost = followed.steps.filter(({ step }) => step === NO_MOTION).length - 1
+  if (lost > MOST_LOST * (followed.steps.length - 1)) {
+    throw new Error('The camera can’t be followed here: too little in the clip stands out.')
+  }
+  return motionInSource(film, followed)
 }
 
 /** With the camera's path through the scene. A known lens is given in widths of the picture; `pause` throws to give up. */

@@ -13,8 +13,8 @@ interface CornerSearch {
 const REACH = 3
 /** Of the strongest corner's response. */
 const LEAST_SHARE = 0.01
-/** Below this, noise looks like corners. */
-const LEAST_RESPONSE = 4 * (2 * REACH + 1) ** 2
+/** Below this, rounding looks like corners. A dark, soft shot has no stronger ones. */
+const LEAST_RESPONSE = 0.1 * (2 * REACH + 1) ** 2
 /** With so many of the features left, new ones can wait. */
 const ENOUGH_SHARE = 0.8
 /** More than a picture has columns of cells. */

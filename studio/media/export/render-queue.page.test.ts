@@ -1,4 +1,7 @@
 import { beforeAll, expect, it, vi } from 'vitest'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
@@ -6,7 +9,7 @@ import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/storage-scope'
 import type { ExportSettings, RenderQueueJob } from '../records'
 import { exportPorts } from './ports'
-import { buildRenderJob, exportJobService, RenderQueueStore } from './render-queue'
+import { buildRenderJob, exportJobService, RenderQueueStore, snapshotOpenTimeline } from './render-queue'
 
 const settings: ExportSettings = {
   mode: 'video',
@@ -132,6 +135,15 @@ it('stores the film of a job until it is exported or removed', async () => {
   await vi.waitFor(async () => expect(await storedFilms()).toEqual([`${removed.id}.json`]))
   removeJob(removed.id)
   await vi.waitFor(async () => expect(await storedFilms()).toEqual([]))
+})
+
+it('renders a 2D composition as long as it was set', () => {
+  const id = createCompoundClip('Sting', ['square']) as string
+  CompositionsStore.getState().updateComposition(id, { editorKind: 'composite-2d', durationInFrames: 300 })
+  CompositionNavigationStore.getState().enterComposition(id)
+  expect(snapshotOpenTimeline(settings, null, null).durationInFrames).toBe(300)
+  expect(snapshotOpenTimeline(settings, null, 40).durationInFrames).toBe(40)
+  CompositionNavigationStore.getState().leaveTo(0)
 })
 
 it('says why there is nothing to queue', async () => {

@@ -5,6 +5,7 @@ import { createLogger, newOperationId } from '@/base/logger'
 import { translate } from '@/base/translate'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { setTimelineLength } from '@/document/core/open-timeline'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { ExportComposition, ExportSettings, RenderableJob, RenderQueueJob } from '../records'
 import { hasItemsWithSound } from './audio-track'
@@ -123,7 +124,7 @@ export function snapshotOpenTimeline(
     projectScene3d,
     startFrame,
     inPoint,
-    outPoint,
+    outPoint: outPoint ?? (items.length > 0 ? setTimelineLength() : null),
     ...(loudness && loudness !== 'off' && { loudness: exportPorts.loudnessTarget(loudness) }),
     compositions: allCompositions(),
   })

@@ -8,8 +8,7 @@ import { currentWorkspaceScope, removeScopedFile } from '../workspace/storage-sc
 import { initializeWorkerStorage } from '../workspace/worker-storage'
 import type { ImageSequenceAnswer, ImageSequenceRequest } from './image-sequence.worker'
 
-/** Fewer digits number pictures that belong together, such as logo1.png and logo2.png, not the frames of a film. */
-const NUMBERED_STILL = /^(.*?)(\d{3,})\.(png|jpe?g|webp)$/i
+const NUMBERED_STILL = /^(.*?)(\d+)\.(png|jpe?g|webp)$/i
 const SHORTEST_SEQUENCE = 3
 export const LONGEST_SEQUENCE = 14_400
 const DEFAULT_FPS = 30

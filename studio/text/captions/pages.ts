@@ -198,9 +198,9 @@ export function buildCaptionTextItem(
     backgroundColor: background === null ? undefined : (background?.color ?? base.backgroundColor),
     backgroundRadius: background?.radius ?? base.backgroundRadius,
     textPadding: background?.padding ?? base.textPadding,
-    textAlign: recipe.layout?.textAlign ?? item.textAlign,
+    textAlign: cue?.textAlign ?? recipe.layout?.textAlign ?? item.textAlign,
     verticalAlign: item.verticalAlign,
-    lineHeight: recipe.lineHeight,
+    lineHeight: cue?.lineHeight ?? recipe.lineHeight,
     stroke: presentation.stroke === null ? undefined : (presentation.stroke ?? recipe.stroke ?? item.stroke),
     textShadow:
       presentation.shadow === null ? undefined : (presentation.shadow ?? recipe.shadow ?? item.textShadow),

@@ -2,7 +2,9 @@ import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
 import { notices } from '@/base/notices'
+import { keepValue, storedList } from '@/base/stored-value'
 import { translateOr } from '@/base/translate'
+import { getLoadedProjectId } from '@/document/load/loaded-project'
 import type { TextItem } from '@/document/records'
 import { layoutText, sharedTextMeasurer } from '../layout/text-layout'
 import { resolveTextSpans } from '../layout/text-style'
@@ -50,7 +52,7 @@ export async function loadFonts(
   // The default family draws what the others lack.
   const wanted = families.length > 0 ? [...families, DEFAULT_FONT_FAMILY] : []
   const missing = await loadFaces(wanted, weights, extraText)
-  tellMissingFonts(missing)
+  tellMissingFonts(families, missing)
   return missing
 }
 
@@ -347,12 +349,24 @@ function hasOwnWidth(
   })
 }
 
-/** Once a family and page. */
-function tellMissingFonts(missing: readonly string[]): void {
-  const families = missing.filter((family) => !toldFamilies.has(family))
-  if (families.length === 0) return
-  for (const family of families) toldFamilies.add(family)
-  notices.warning(missingFontsMessage(families))
+const TOLD_KEY = 'quobrix:fonts:told-missing'
+const MOST_TOLD = 200
+
+/** Once in each project, not with its every opening; again after the font was there for a while. */
+function tellMissingFonts(wanted: readonly string[], missing: readonly string[]): void {
+  if (toldFamilies.size === 0) for (const entry of storedList(TOLD_KEY, String) ?? []) toldFamilies.add(entry)
+  const { size } = toldFamilies
+  const news: string[] = []
+  for (const family of new Set([...wanted, ...missing])) {
+    const entry = `${getLoadedProjectId()} ${family}`
+    if (!missing.includes(family)) toldFamilies.delete(entry)
+    else if (!toldFamilies.has(entry)) {
+      toldFamilies.add(entry)
+      news.push(family)
+    }
+  }
+  if (news.length > 0) notices.warning(missingFontsMessage(news))
+  if (news.length > 0 || toldFamilies.size < size) keepValue(TOLD_KEY, [...toldFamilies].slice(-MOST_TOLD))
 }
 
 export function missingFontsMessage(families: readonly string[]): string {

@@ -1,9 +1,10 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
-import { type JsonLimits, parseBoundedJson } from '@/assets/bounded-reading'
+import type { JsonLimits } from '@/assets/bounded-reading'
 import { formatHexColor } from '@/base/color'
 import { type Fields, isNumber } from '@/document/values/stored-fields'
 import { declarationQualifier } from './glsl-source'
 import { checkImportedCode, importIssue, unsupported } from './import-issues'
+import { parseImportJson } from './import-json'
 import { ImportedControls, type ImportedRange } from './imported-controls'
 import type { GlslSource, ImportIssue, ImportPlan } from './records'
 import { globalName } from './taken-names'
@@ -47,7 +48,7 @@ export function readIsfHeader({ comments, tokens, directives }: GlslSource): Isf
   }
   const place = { line: comment.line, column: 1 }
   try {
-    const json = parseBoundedJson(text, HEADER_LIMITS)
+    const json = parseImportJson(text, HEADER_LIMITS)
     if (isRecord(json)) return { json, line: comment.line }
     return importIssue('import_parse_error', 'The ISF header must be a JSON object.', place)
   } catch (error) {

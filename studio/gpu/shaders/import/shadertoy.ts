@@ -1,7 +1,8 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
-import { type JsonLimits, parseBoundedJson } from '@/assets/bounded-reading'
+import type { JsonLimits } from '@/assets/bounded-reading'
 import { declarationQualifier, declaredTypeAndNames, statementText } from './glsl-source'
 import { checkImportedCode, importIssue, unsupported } from './import-issues'
+import { parseImportJson } from './import-json'
 import { ImportedControls } from './imported-controls'
 import type { GlslSource, ImportIssue, ImportPlan } from './records'
 
@@ -39,7 +40,7 @@ export function unpackShadertoyPaste(paste: string): ShadertoyPaste | ImportIssu
   if (!/^\s*[[{]/.test(paste)) return { code: paste }
   let json: unknown
   try {
-    json = parseBoundedJson(paste, EXPORT_LIMITS)
+    json = parseImportJson(paste, EXPORT_LIMITS)
   } catch (error) {
     return importIssue('import_parse_error', (error as Error).message)
   }

@@ -214,6 +214,7 @@ export default {
       places: 'Orte',
       things: 'Dinge',
       signs: 'Zeichen',
+      flags: 'Flaggen',
     },
   },
 }

@@ -142,7 +142,6 @@ export default {
       shapes: 'Formen',
       captions: 'Untertitel',
       effects: 'Effekte',
-      audio: 'Ton',
       create: 'Erstellen',
       canvas: 'Leinwand',
     },
@@ -195,7 +194,8 @@ export default {
       },
       updateFailed: 'Die Leinwand konnte nicht geändert werden',
       open: 'Einstellungen der Leinwand',
-      mainOnly: 'Alle Sequenzen teilen diesen Rahmen. Öffne die Hauptsequenz, um ihn zu ändern.',
+      mainOnly:
+        'Alle Sequenzen teilen diesen Rahmen. Öffne die Hauptsequenz, um ihn zu ändern. Für eine Fassung in einem anderen Format dupliziere das Projekt.',
       shape: 'Form',
       rateHint: 'Änderbar, bis der erste Clip auf einer Zeitleiste liegt',
       output: 'Bild und Ton',
@@ -260,8 +260,6 @@ export default {
       shaders: 'Shader',
       lottie: 'Lottie',
       stock: 'Stockmedien',
-      music: 'Musik',
-      sounds: 'Geräusche',
       '3d': '3D',
     },
     propertiesSidebar: {

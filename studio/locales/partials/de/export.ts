@@ -141,7 +141,7 @@ export default {
       waiting: 'Wartet auf den Export davor',
       remove: 'Aus der Liste entfernen',
       download: 'Kopie speichern …',
-      leftOut: 'Nicht in der Datei:',
+      leftOut: 'Bitte prüfen:',
       cancelled: 'Angehalten. Es wurde keine Datei geschrieben.',
       failedNext: 'Versuch es noch einmal, oder wähl eine kleinere Größe oder ein anderes Format.',
       noCaptions: 'In diesem Teil des Films sind keine Untertitel zu sehen',

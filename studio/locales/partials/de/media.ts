@@ -27,6 +27,7 @@ export default {
       copyToClipboard: 'Kopieren',
       dragDropUnsupported: 'Das lässt sich nicht hereinziehen. Nimm stattdessen „Importieren“.',
       import: 'Importieren',
+      preparation: 'Medienvorbereitung',
       importWays: 'Weitere Wege zu importieren',
       address: 'Adresse der Datei',
       downloading: 'Wird heruntergeladen …',

@@ -19,7 +19,7 @@ export default {
       modelHint:
         'Eine .glb-Datei oder eine .gltf-Datei, zusammen mit ihren Dateien ausgewählt. Das Modell kommt auf eine neue oberste Spur und wird von einem Studiolicht beleuchtet, bis du Lichter hinzufügst.',
       primitiveHint:
-        'Ein Körper auf einer neuen obersten Spur, am Abspielkopf. Seine Oberfläche änderst du unter „3D-Modell“.',
+        'Ein Körper auf einer neuen obersten Spur, am Abspielkopf. Seine Oberfläche änderst du unter „Grundkörper“.',
       extrude: 'Extrudieren',
       extrudeHint: 'Gibt ausgewähltem Text und ausgewählten Formen Tiefe und macht sie dreidimensional.',
     },
@@ -159,6 +159,7 @@ export default {
       },
     },
     primitive: {
+      title: 'Grundkörper',
       shape: 'Form',
       shapes: {
         box: 'Quader',

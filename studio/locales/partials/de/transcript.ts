@@ -8,6 +8,8 @@ export default {
     searchPlaceholder: 'Untertitel suchen',
     nextMatch: 'Nächster Treffer',
     previousMatch: 'Voriger Treffer',
+    sourceAnalyzed: 'Die ganze Quelle wurde ausgewertet',
+    toastTranscribeFailed: 'Das Transkript konnte nicht erstellt werden',
     transcriptionFailed: 'Die Untertitel konnten nicht erzeugt werden.',
     tryAgain: 'Erneut versuchen',
     largeTurboFallback: 'Für Large Turbo reicht der Speicher nicht. Neuer Versuch mit Whisper Small …',

@@ -18,8 +18,8 @@ export default {
       line: 'This line',
       word: 'This word',
     },
-    noCaptions_one: 'No captions for this clip yet.',
-    noCaptions_other: 'No captions for these clips yet.',
+    noCaptions_one: 'This clip has no captions yet.',
+    noCaptions_other: 'These clips have no captions yet.',
     noneInProject: 'No captions in this project yet.',
     writeTitle: 'Write a title by hand',
     nothingSelected: 'Select a clip, or choose Whole project to style all captions.',
@@ -214,6 +214,7 @@ export default {
       places: 'Places',
       things: 'Things',
       signs: 'Signs',
+      flags: 'Flags',
     },
   },
 }

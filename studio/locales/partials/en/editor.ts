@@ -142,7 +142,6 @@ export default {
       shapes: 'Shapes',
       captions: 'Captions',
       effects: 'Effects',
-      audio: 'Sound',
       create: 'Create',
       canvas: 'Canvas',
     },
@@ -195,7 +194,8 @@ export default {
       },
       updateFailed: 'The canvas could not be changed',
       open: 'Canvas settings',
-      mainOnly: 'All sequences share this frame. Open the main one to change it.',
+      mainOnly:
+        'All sequences share this frame. Open the main one to change it. For a version in another format, duplicate the project.',
       shape: 'Shape',
       rateHint: 'Can be changed until the first clip lies on a timeline',
       output: 'Picture and sound',
@@ -258,8 +258,6 @@ export default {
       shaders: 'Shaders',
       lottie: 'Lottie',
       stock: 'Stock',
-      music: 'Music',
-      sounds: 'Sounds',
       '3d': '3D',
     },
     propertiesSidebar: {

@@ -139,7 +139,7 @@ export default {
       waiting: 'Waits for the export before it',
       remove: 'Remove from the list',
       download: 'Save a copy…',
-      leftOut: 'Left out of the file:',
+      leftOut: 'Please check:',
       cancelled: 'Stopped. No file was written.',
       failedNext: 'Try again, or choose a smaller size or another format.',
       noCaptions: 'No captions show in this part of the film',

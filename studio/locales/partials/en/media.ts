@@ -27,6 +27,7 @@ export default {
       copyToClipboard: 'Copy',
       dragDropUnsupported: 'This cannot be imported by dropping it here. Use Import instead.',
       import: 'Import',
+      preparation: 'Media preparation',
       importWays: 'More ways to import',
       address: 'Address of the file',
       downloading: 'Downloading…',

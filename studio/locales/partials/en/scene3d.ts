@@ -17,7 +17,7 @@ export default {
       model: '3D model…',
       modelHint:
         'A .glb file, or a .gltf file chosen together with its files. It goes on a new top track, lit by a studio light until you add lights.',
-      primitiveHint: 'A solid shape on a new top track, at the playhead. Give it a surface under 3D model.',
+      primitiveHint: 'A solid shape on a new top track, at the playhead. Give it a surface in Primitive.',
       extrude: 'Extrude',
       extrudeHint: 'Gives the selected text and shapes depth and makes them 3D.',
     },
@@ -156,6 +156,7 @@ export default {
       },
     },
     primitive: {
+      title: 'Primitive',
       shape: 'Shape',
       shapes: {
         box: 'Box',

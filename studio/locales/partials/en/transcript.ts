@@ -7,6 +7,8 @@ export default {
     searchPlaceholder: 'Search captions',
     nextMatch: 'Next match',
     previousMatch: 'Previous match',
+    sourceAnalyzed: 'Full source analyzed',
+    toastTranscribeFailed: 'Transcription failed',
     transcriptionFailed: 'Caption generation failed.',
     tryAgain: 'Try again',
     largeTurboFallback: 'Large Turbo ran out of memory. Retrying with Whisper Small…',

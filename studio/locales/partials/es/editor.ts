@@ -142,7 +142,6 @@ export default {
       shapes: 'Formas',
       captions: 'Subtítulos',
       effects: 'Efectos',
-      audio: 'Sonido',
       create: 'Crear',
       canvas: 'Lienzo',
     },
@@ -195,7 +194,8 @@ export default {
       },
       updateFailed: 'No se pudo cambiar el lienzo',
       open: 'Opciones del lienzo',
-      mainOnly: 'Todas las secuencias comparten este formato. Abre la principal para cambiarlo.',
+      mainOnly:
+        'Todas las secuencias comparten este formato. Abre la principal para cambiarlo. Para una versión en otro formato, duplica el proyecto.',
       shape: 'Formato',
       rateHint: 'Se puede cambiar hasta que haya un clip en una línea de tiempo',
       output: 'Imagen y sonido',
@@ -259,8 +259,6 @@ export default {
       shaders: 'Shaders',
       lottie: 'Lottie',
       stock: 'Stock',
-      music: 'Música',
-      sounds: 'Sonidos',
       '3d': '3D',
     },
     propertiesSidebar: {

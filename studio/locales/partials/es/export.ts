@@ -141,7 +141,7 @@ export default {
       waiting: 'Espera a que termine la exportación anterior',
       remove: 'Quitar de la lista',
       download: 'Guardar una copia…',
-      leftOut: 'No incluido en el archivo:',
+      leftOut: 'Revisa esto:',
       cancelled: 'Detenida. No se escribió ningún archivo.',
       failedNext: 'Inténtalo de nuevo o elige un tamaño menor u otro formato.',
       noCaptions: 'En esta parte de la película no se ven subtítulos',

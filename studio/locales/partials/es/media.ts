@@ -27,6 +27,7 @@ export default {
       copyToClipboard: 'Copiar',
       dragDropUnsupported: 'Esto no se puede importar soltándolo aquí. Usa Importar.',
       import: 'Importar',
+      preparation: 'Preparación de medios',
       importWays: 'Más formas de importar',
       address: 'Dirección del archivo',
       downloading: 'Descargando…',

@@ -19,7 +19,7 @@ export default {
       modelHint:
         'Un archivo .glb, o un archivo .gltf elegido junto con sus archivos. Se coloca en una pista nueva, encima de las demás, con una luz de estudio hasta que añadas luces.',
       primitiveHint:
-        'Una forma sólida en una pista nueva, encima de las demás, en el cabezal. Dale una superficie en Modelo 3D.',
+        'Una forma sólida en una pista nueva, encima de las demás, en el cabezal. Dale una superficie en Primitiva.',
       extrude: 'Extruir',
       extrudeHint: 'Da profundidad a los textos y formas seleccionados y los convierte en 3D.',
     },
@@ -158,6 +158,7 @@ export default {
       },
     },
     primitive: {
+      title: 'Primitiva',
       shape: 'Forma',
       shapes: {
         box: 'Cubo',

@@ -8,6 +8,8 @@ export default {
     searchPlaceholder: 'Buscar en los subtítulos',
     nextMatch: 'Coincidencia siguiente',
     previousMatch: 'Coincidencia anterior',
+    sourceAnalyzed: 'Se analizó toda la fuente',
+    toastTranscribeFailed: 'No se pudo transcribir',
     transcriptionFailed: 'No se pudieron generar los subtítulos.',
     tryAgain: 'Reintentar',
     largeTurboFallback: 'Large Turbo se quedó sin memoria. Reintentando con Whisper Small…',

@@ -215,6 +215,7 @@ export default {
       places: 'Lieux',
       things: 'Objets',
       signs: 'Symboles',
+      flags: 'Drapeaux',
     },
   },
 }

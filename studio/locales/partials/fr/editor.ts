@@ -142,7 +142,6 @@ export default {
       shapes: 'Formes',
       captions: 'Sous-titres',
       effects: 'Effets',
-      audio: 'Son',
       create: 'Créer',
       canvas: 'Canevas',
     },
@@ -196,7 +195,7 @@ export default {
       updateFailed: 'Impossible de modifier le canevas',
       open: 'Réglages du canevas',
       mainOnly:
-        'Toutes les séquences partagent ce format d’image. Ouvrez la séquence principale pour le modifier.',
+        'Toutes les séquences partagent ce format d’image. Ouvrez la séquence principale pour le modifier. Pour une version dans un autre format, dupliquez le projet.',
       shape: 'Format',
       rateHint: 'Modifiable tant qu’aucun clip ne se trouve sur une timeline',
       output: 'Image et son',
@@ -260,8 +259,6 @@ export default {
       shaders: 'Shaders',
       lottie: 'Lottie',
       stock: 'Stock',
-      music: 'Musique',
-      sounds: 'Sons',
       '3d': '3D',
     },
     propertiesSidebar: {

@@ -141,7 +141,7 @@ export default {
       waiting: 'Attend la fin de l’exportation précédente',
       remove: 'Retirer de la liste',
       download: 'Enregistrer une copie…',
-      leftOut: 'Absent du fichier :',
+      leftOut: 'À vérifier :',
       cancelled: 'Arrêtée. Aucun fichier n’a été créé.',
       failedNext: 'Réessayez, ou choisissez une taille plus petite ou un autre format.',
       noCaptions: 'Aucun sous-titre n’apparaît dans cette partie du film',

@@ -27,6 +27,7 @@ export default {
       copyToClipboard: 'Copier',
       dragDropUnsupported: 'Impossible d’importer cet élément en le déposant ici. Utilisez plutôt Importer.',
       import: 'Importer',
+      preparation: 'Préparation des médias',
       importWays: 'Autres façons d’importer',
       address: 'Adresse du fichier',
       downloading: 'Téléchargement…',

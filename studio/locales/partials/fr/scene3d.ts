@@ -19,7 +19,7 @@ export default {
       modelHint:
         'Un fichier .glb, ou un fichier .gltf choisi avec ses fichiers associés. Il est placé sur une nouvelle piste au sommet, sous un éclairage de studio tant que vous n’ajoutez pas de lumières.',
       primitiveHint:
-        'Un solide sur une nouvelle piste au sommet, à la tête de lecture. Définissez sa surface dans Modèle 3D.',
+        'Un solide sur une nouvelle piste au sommet, à la tête de lecture. Définissez sa surface dans Primitive.',
       extrude: 'Extruder',
       extrudeHint: 'Donne de la profondeur aux textes et aux formes sélectionnés et les passe en 3D.',
     },
@@ -160,6 +160,7 @@ export default {
       },
     },
     primitive: {
+      title: 'Primitive',
       shape: 'Forme',
       shapes: {
         box: 'Cube',

@@ -8,6 +8,8 @@ export default {
     searchPlaceholder: 'Rechercher dans les sous-titres',
     nextMatch: 'Résultat suivant',
     previousMatch: 'Résultat précédent',
+    sourceAnalyzed: 'Toute la source a été analysée',
+    toastTranscribeFailed: 'La transcription a échoué',
     transcriptionFailed: 'La génération des sous-titres a échoué.',
     tryAgain: 'Réessayer',
     largeTurboFallback: 'Mémoire insuffisante pour Large Turbo. Nouvel essai avec Whisper Small…',

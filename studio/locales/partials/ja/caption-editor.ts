@@ -214,6 +214,7 @@ export default {
       places: '場所',
       things: '物',
       signs: '記号',
+      flags: '旗',
     },
   },
 }

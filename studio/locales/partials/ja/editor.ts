@@ -143,7 +143,6 @@ export default {
       shapes: 'シェイプ',
       captions: 'キャプション',
       effects: 'エフェクト',
-      audio: 'オーディオ',
       create: '作成',
       canvas: 'キャンバス',
     },
@@ -197,7 +196,7 @@ export default {
       updateFailed: 'キャンバスを変更できませんでした',
       open: 'キャンバス設定',
       mainOnly:
-        'すべてのシーケンスがこの画面サイズを共有しています。変更するにはメインのシーケンスを開いてください。',
+        'すべてのシーケンスがこの画面サイズを共有しています。変更するにはメインのシーケンスを開いてください。別の画面比率の版を作るには、プロジェクトを複製してください。',
       shape: '縦横比',
       rateHint: 'タイムラインに最初のクリップを置くまで変更できます',
       output: '映像と音声',
@@ -260,8 +259,6 @@ export default {
       shaders: 'シェーダー',
       lottie: 'Lottie',
       stock: 'ストック素材',
-      music: '音楽',
-      sounds: '効果音',
       '3d': '3D',
     },
     propertiesSidebar: {

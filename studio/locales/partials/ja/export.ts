@@ -141,7 +141,7 @@ export default {
       waiting: '前の書き出しを待っています',
       remove: 'リストから削除',
       download: 'コピーを保存…',
-      leftOut: 'ファイルに含まれていないもの：',
+      leftOut: '確認してください：',
       cancelled: '停止しました。ファイルは作成されていません。',
       failedNext: 'もう一度試すか、小さいサイズまたは別の形式を選択してください。',
       noCaptions: 'この範囲に表示されるキャプションはありません',

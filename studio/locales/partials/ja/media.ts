@@ -28,6 +28,7 @@ export default {
       dragDropUnsupported:
         'ここにドロップして読み込むことはできません。代わりに「読み込み」を使ってください。',
       import: '読み込み',
+      preparation: 'メディアの準備',
       importWays: 'ほかの読み込み方法',
       address: 'ファイルのアドレス',
       downloading: 'ダウンロード中…',

@@ -7,6 +7,8 @@ export default {
     searchPlaceholder: 'キャプションを検索',
     nextMatch: '次の一致',
     previousMatch: '前の一致',
+    sourceAnalyzed: 'ソース全体を解析しました',
+    toastTranscribeFailed: '文字起こしできませんでした',
     transcriptionFailed: 'キャプションを生成できませんでした。',
     tryAgain: '再試行',
     largeTurboFallback: 'Large Turboのメモリが不足しました。Whisper Smallで再試行しています…',

@@ -214,6 +214,7 @@ export default {
       places: '장소',
       things: '사물',
       signs: '기호',
+      flags: '국기',
     },
   },
 }

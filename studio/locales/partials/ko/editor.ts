@@ -143,7 +143,6 @@ export default {
       shapes: '도형',
       captions: '캡션',
       effects: '효과',
-      audio: '오디오',
       create: '만들기',
       canvas: '캔버스',
     },
@@ -196,7 +195,8 @@ export default {
       },
       updateFailed: '캔버스를 변경하지 못했습니다',
       open: '캔버스 설정',
-      mainOnly: '모든 시퀀스가 이 화면 크기를 함께 사용합니다. 변경하려면 메인 시퀀스를 여세요.',
+      mainOnly:
+        '모든 시퀀스가 이 화면 크기를 함께 사용합니다. 변경하려면 메인 시퀀스를 여세요. 다른 화면 비율의 버전이 필요하면 프로젝트를 복제하세요.',
       shape: '화면 비율',
       rateHint: '타임라인에 첫 클립을 놓기 전까지 변경할 수 있습니다',
       output: '화면과 소리',
@@ -259,8 +259,6 @@ export default {
       shaders: '셰이더',
       lottie: 'Lottie',
       stock: '스톡',
-      music: '음악',
-      sounds: '효과음',
       '3d': '3D',
     },
     propertiesSidebar: {

@@ -139,7 +139,7 @@ export default {
       waiting: '앞선 내보내기를 기다리는 중',
       remove: '목록에서 제거',
       download: '사본 저장…',
-      leftOut: '파일에서 빠진 항목:',
+      leftOut: '확인해 주세요:',
       cancelled: '중지했습니다. 파일이 만들어지지 않았습니다.',
       failedNext: '다시 시도하거나, 더 작은 크기 또는 다른 형식을 선택하세요.',
       noCaptions: '영상의 이 구간에는 표시되는 캡션이 없습니다',

@@ -27,6 +27,7 @@ export default {
       copyToClipboard: '복사',
       dragDropUnsupported: '여기에 놓아서 가져올 수 없는 항목입니다. ‘가져오기’를 사용하세요.',
       import: '가져오기',
+      preparation: '미디어 준비',
       importWays: '다른 가져오기 방법',
       address: '파일 주소',
       downloading: '다운로드 중…',

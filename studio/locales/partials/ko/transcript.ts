@@ -8,6 +8,8 @@ export default {
     searchPlaceholder: '캡션 검색',
     nextMatch: '다음 결과',
     previousMatch: '이전 결과',
+    sourceAnalyzed: '전체 소스를 분석했습니다',
+    toastTranscribeFailed: '받아쓰지 못했습니다',
     transcriptionFailed: '캡션을 생성하지 못했습니다.',
     tryAgain: '다시 시도',
     largeTurboFallback: 'Large Turbo의 메모리가 부족합니다. Whisper Small로 다시 시도하는 중…',

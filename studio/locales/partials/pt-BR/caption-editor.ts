@@ -214,6 +214,7 @@ export default {
       places: 'Lugares',
       things: 'Objetos',
       signs: 'Símbolos',
+      flags: 'Bandeiras',
     },
   },
 }

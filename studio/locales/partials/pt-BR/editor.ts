@@ -142,7 +142,6 @@ export default {
       shapes: 'Formas',
       captions: 'Legendas',
       effects: 'Efeitos',
-      audio: 'Som',
       create: 'Criar',
       canvas: 'Canvas',
     },
@@ -195,7 +194,8 @@ export default {
       },
       updateFailed: 'Não foi possível alterar o canvas',
       open: 'Opções do canvas',
-      mainOnly: 'Todas as sequências usam este formato. Abra a principal para alterá-lo.',
+      mainOnly:
+        'Todas as sequências usam este formato. Abra a principal para alterá-lo. Para uma versão em outro formato, duplique o projeto.',
       shape: 'Formato',
       rateHint: 'Pode ser alterada até haver um clipe em uma linha do tempo',
       output: 'Imagem e som',
@@ -259,8 +259,6 @@ export default {
       shaders: 'Shaders',
       lottie: 'Lottie',
       stock: 'Banco de mídia',
-      music: 'Música',
-      sounds: 'Sons',
       '3d': '3D',
     },
     propertiesSidebar: {

@@ -140,7 +140,7 @@ export default {
       waiting: 'Aguarda a exportação anterior',
       remove: 'Remover da lista',
       download: 'Salvar uma cópia…',
-      leftOut: 'Ficou fora do arquivo:',
+      leftOut: 'Confira:',
       cancelled: 'Interrompida. Nenhum arquivo foi gravado.',
       failedNext: 'Tente de novo ou escolha um tamanho menor ou outro formato.',
       noCaptions: 'Nenhuma legenda aparece nesta parte do filme',

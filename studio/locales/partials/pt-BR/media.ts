@@ -27,6 +27,7 @@ export default {
       copyToClipboard: 'Copiar',
       dragDropUnsupported: 'Isto não pode ser importado ao soltar aqui. Use Importar.',
       import: 'Importar',
+      preparation: 'Preparação de mídia',
       importWays: 'Mais formas de importar',
       address: 'Endereço do arquivo',
       downloading: 'Baixando…',

@@ -19,7 +19,7 @@ export default {
       modelHint:
         'Um arquivo .glb, ou um arquivo .gltf escolhido junto com os arquivos dele. Fica em uma nova faixa, acima das outras, com uma luz de estúdio até você adicionar luzes.',
       primitiveHint:
-        'Uma forma sólida em uma nova faixa, acima das outras, no indicador de reprodução. Dê a ela uma superfície em Modelo 3D.',
+        'Uma forma sólida em uma nova faixa, acima das outras, no indicador de reprodução. Dê a ela uma superfície em Primitiva.',
       extrude: 'Extrudar',
       extrudeHint: 'Dá profundidade aos textos e formas selecionados e os torna 3D.',
     },
@@ -158,6 +158,7 @@ export default {
       },
     },
     primitive: {
+      title: 'Primitiva',
       shape: 'Forma',
       shapes: {
         box: 'Cubo',

@@ -8,6 +8,8 @@ export default {
     searchPlaceholder: 'Buscar nas legendas',
     nextMatch: 'Próxima ocorrência',
     previousMatch: 'Ocorrência anterior',
+    sourceAnalyzed: 'Toda a fonte foi analisada',
+    toastTranscribeFailed: 'Não foi possível transcrever',
     transcriptionFailed: 'Não foi possível gerar as legendas.',
     tryAgain: 'Tentar de novo',
     largeTurboFallback: 'O Large Turbo ficou sem memória. Tentando de novo com o Whisper Small…',

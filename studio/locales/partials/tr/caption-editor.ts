@@ -214,6 +214,7 @@ export default {
       places: 'Yerler',
       things: 'Nesneler',
       signs: 'Simgeler',
+      flags: 'Bayraklar',
     },
   },
 }

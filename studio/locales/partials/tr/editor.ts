@@ -143,7 +143,6 @@ export default {
       shapes: 'Şekiller',
       captions: 'Altyazılar',
       effects: 'Efektler',
-      audio: 'Ses',
       create: 'Oluştur',
       canvas: 'Tuval',
     },
@@ -196,7 +195,8 @@ export default {
       },
       updateFailed: 'Tuval değiştirilemedi',
       open: 'Tuval ayarları',
-      mainOnly: 'Tüm sekanslar bu görüntü biçimini paylaşır. Değiştirmek için ana sekansı açın.',
+      mainOnly:
+        'Tüm sekanslar bu görüntü biçimini paylaşır. Değiştirmek için ana sekansı açın. Başka biçimde bir sürüm için projeyi çoğaltın.',
       shape: 'Biçim',
       rateHint: 'Zaman çizelgesine ilk klip konana kadar değiştirilebilir',
       output: 'Görüntü ve ses',
@@ -259,8 +259,6 @@ export default {
       shaders: 'Shader',
       lottie: 'Lottie',
       stock: 'Stok',
-      music: 'Müzik',
-      sounds: 'Sesler',
       '3d': '3B',
     },
     propertiesSidebar: {

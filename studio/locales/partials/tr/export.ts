@@ -140,7 +140,7 @@ export default {
       waiting: 'Önceki dışa aktarmayı bekliyor',
       remove: 'Listeden kaldır',
       download: 'Kopyasını kaydet…',
-      leftOut: 'Dosyada yer almayanlar:',
+      leftOut: 'Kontrol edin:',
       cancelled: 'Durduruldu. Dosya yazılmadı.',
       failedNext: 'Yeniden deneyin ya da daha küçük bir boyut veya başka bir biçim seçin.',
       noCaptions: 'Filmin bu bölümünde görünen altyazı yok',

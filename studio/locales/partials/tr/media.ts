@@ -27,6 +27,7 @@ export default {
       copyToClipboard: 'Kopyala',
       dragDropUnsupported: 'Bu öğe buraya bırakılarak içe aktarılamaz. Bunun yerine İçe aktar’ı kullanın.',
       import: 'İçe aktar',
+      preparation: 'Medya hazırlığı',
       importWays: 'Diğer içe aktarma yolları',
       address: 'Dosyanın adresi',
       downloading: 'İndiriliyor…',

@@ -19,7 +19,7 @@ export default {
       modelHint:
         'Bir .glb dosyası ya da ilgili dosyalarıyla birlikte seçilmiş bir .gltf dosyası. En üstte yeni bir ize yerleşir; siz ışık ekleyene kadar stüdyo ışığıyla aydınlatılır.',
       primitiveHint:
-        'En üstte yeni bir izde, oynatma kafasında katı bir şekil. Yüzeyini 3B model bölümünde ayarlayın.',
+        'En üstte yeni bir izde, oynatma kafasında katı bir şekil. Yüzeyini Temel şekil bölümünde ayarlayın.',
       extrude: 'Derinlik ver',
       extrudeHint: 'Seçili metin ve şekillere derinlik verir ve onları 3B yapar.',
     },
@@ -159,6 +159,7 @@ export default {
       },
     },
     primitive: {
+      title: 'Temel şekil',
       shape: 'Şekil',
       shapes: {
         box: 'Kutu',

@@ -8,6 +8,8 @@ export default {
     searchPlaceholder: 'Altyazılarda ara',
     nextMatch: 'Sonraki sonuç',
     previousMatch: 'Önceki sonuç',
+    sourceAnalyzed: 'Kaynağın tamamı incelendi',
+    toastTranscribeFailed: 'Metne dökülemedi',
     transcriptionFailed: 'Altyazılar oluşturulamadı.',
     tryAgain: 'Yeniden dene',
     largeTurboFallback: 'Large Turbo için bellek yetmedi. Whisper Small ile yeniden deneniyor…',

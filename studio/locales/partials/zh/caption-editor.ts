@@ -214,6 +214,7 @@ export default {
       places: '地点',
       things: '物品',
       signs: '符号',
+      flags: '旗帜',
     },
   },
 }

@@ -137,7 +137,7 @@ export default {
       waiting: '等待前一个导出完成',
       remove: '从列表中移除',
       download: '保存副本…',
-      leftOut: '文件中未包含：',
+      leftOut: '请检查：',
       cancelled: '已停止，未写入文件。',
       failedNext: '请重试，或选择更小的尺寸或其他格式。',
       noCaptions: '影片的这一段没有显示字幕',

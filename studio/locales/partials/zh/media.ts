@@ -27,6 +27,7 @@ export default {
       copyToClipboard: '复制',
       dragDropUnsupported: '无法通过拖放导入此内容。请改用“导入”。',
       import: '导入',
+      preparation: '媒体准备',
       importWays: '更多导入方式',
       address: '文件地址',
       downloading: '正在下载…',

@@ -16,7 +16,7 @@ export default {
       model: '3D 模型…',
       modelHint:
         '选择 .glb 文件，或将 .gltf 文件与其附属文件一起选择。模型会放到新的顶部轨道上；在你添加灯光之前，由影棚灯光照亮。',
-      primitiveHint: '在播放头处新的顶部轨道上添加一个立体形状。可在“3D 模型”中设置其表面。',
+      primitiveHint: '在播放头处新的顶部轨道上添加一个立体形状。可在“基本体”中设置其表面。',
       extrude: '挤出',
       extrudeHint: '为所选文本和形状赋予厚度，使其成为 3D 对象。',
     },
@@ -152,6 +152,7 @@ export default {
       },
     },
     primitive: {
+      title: '基本体',
       shape: '形状',
       shapes: {
         box: '立方体',

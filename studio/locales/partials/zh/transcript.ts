@@ -7,6 +7,8 @@ export default {
     searchPlaceholder: '搜索字幕',
     nextMatch: '下一个匹配项',
     previousMatch: '上一个匹配项',
+    sourceAnalyzed: '已分析整个源文件',
+    toastTranscribeFailed: '转写失败',
     transcriptionFailed: '字幕生成失败。',
     tryAgain: '重试',
     largeTurboFallback: 'Large Turbo 内存不足。正在改用 Whisper Small 重试…',

@@ -11,7 +11,7 @@ import { readAgentWords, readInlineWords } from './agent-words'
 import { approvalCardModel } from './approval-card-model'
 import { readAttached, writeAttached } from './attached-lines'
 import { AttachmentStore, attachAsset, attachFiles, clearAttachments } from './attachments'
-import { addToDraft } from './draft'
+import { addToDraft, beginDraft } from './draft'
 import { isLongText } from './long-text'
 import { listModels } from './model-order'
 import { saidInEnglish } from './said-in-english'
@@ -168,6 +168,14 @@ test.each<[string, ApprovalDetails, Partial<ToolEntry>, object]>([
   ],
 ])('the card of %s', (_, approval, fields, expected) => {
   expect(approvalCardModel(tool({ ...fields, approval }), translate)).toMatchObject(expected)
+})
+
+test('words that begin a message keep what is half written', () => {
+  const store = createConversationStore()
+  store.setState({ draft: 'Use the sunset' })
+  beginDraft(store, 'Change the plan: ')
+  beginDraft(store, 'Change the plan: ')
+  expect(store.getState().draft).toBe('Change the plan: Use the sunset')
 })
 
 test('context goes below the draft as long as a request can carry it', () => {

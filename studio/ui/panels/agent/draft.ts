@@ -6,6 +6,13 @@ import { MAX_PROMPT } from '@/conversation/session/prompt'
 /** Where the editor's next message is written, while its assistant is shown. */
 export const editorRequestField = createRef<HTMLTextAreaElement>()
 
+/** Begins the next message with these words; what is already written follows them. */
+export function beginDraft(store: AgentConversationStore, words: string, gap = ''): void {
+  store.setState(({ draft }) => ({
+    draft: draft.startsWith(words) ? draft : [words, draft].filter(Boolean).join(gap),
+  }))
+}
+
 /** Puts a piece of text below the draft; false while another request runs or starts, and when it gets too long. */
 export function addToDraft(store: AgentConversationStore, text: string): boolean {
   const { phase, historyBusy, pendingStart, draft: before } = store.getState()

@@ -10,6 +10,7 @@ import { captureEditorSnapshot } from '@/document/core/snapshots'
 import type { EditorSnapshot, HistoryEntry } from '@/document/records'
 import type { ReviewTimeline } from '@/executor/records'
 import { verifyEdit } from '@/local-ai/descriptions/verify-edit'
+import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
@@ -91,7 +92,8 @@ function Description({ before, after }: Pictures) {
       const verdict = await verifyEdit(before, after, controller.signal, setLoaded)
       setAnswer({ text: verdict, hasFailed: false })
     } catch (failure) {
-      if (!controller.signal.aborted) setAnswer({ text: (failure as Error).message, hasFailed: true })
+      if (!controller.signal.aborted)
+        setAnswer({ text: errorText((failure as Error).message), hasFailed: true })
     }
     setAsking(null)
   }

@@ -9,6 +9,7 @@ import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlanPrice } from '../planner/plan-summary'
 import { useConversation } from './conversation-context'
+import { beginDraft } from './draft'
 import './cards.css'
 
 /** The project's video plan: to be approved, or how far it is built. */
@@ -26,7 +27,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
   const ready = plan.scenes.filter(({ build }) => build?.status === 'ready').length
   const isPlanning = !isPlanApproved(plan) && ready === 0
   const change = () => {
-    store.setState({ draft: translate('planner.card.changeDraft') })
+    beginDraft(store, translate('planner.card.changeDraft'))
     focusRequest()
   }
   const run = async () => {

@@ -6,13 +6,14 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { openPlanner } from '@/ui/shell/home/planner-stage'
 import { PlanView } from '../planner/plan-view'
 import { useConversation } from './conversation-context'
+import { beginDraft } from './draft'
 
 /** The plan in place of the conversation, until the person closes it or asks for a change. */
 export default function PlanInPanel({ onClose }: { onClose(): void }) {
   const translate = useTranslate()
   const { store, projectId, focusRequest } = useConversation()
-  const askForChange = (draft: string) => {
-    store.setState({ draft })
+  const askForChange = (words: string) => {
+    beginDraft(store, words)
     onClose()
     focusRequest()
   }

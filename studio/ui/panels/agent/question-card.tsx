@@ -2,6 +2,7 @@ import type { AgentAnswers, AgentQuestion, QuestionField } from '@quobrix/agent-
 import { useId, useState } from 'react'
 import type { ToolEntry } from '@/conversation/records'
 import { autoApprovalMode } from '@/conversation/session/approval-rules'
+import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversation, useConversationState } from './conversation-context'
@@ -27,7 +28,7 @@ export function QuestionCard({ entry, question }: { entry: ToolEntry; question: 
       focusRequest()
       return true
     } catch (failure) {
-      setError((failure as Error).message)
+      setError(errorText((failure as Error).message))
       return false
     }
   }

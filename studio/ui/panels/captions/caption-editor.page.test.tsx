@@ -224,7 +224,7 @@ test('a message to the assistant can be about a word and about what is said', as
 test('a project without captions says so, whatever is selected', async () => {
   fillTimeline({ items: [makeClip('shot', 'V1', 0, 300)] })
   SelectionStore.getState().selectItems(['shot'])
-  await expect.element(page.getByText('No captions for this clip yet.')).toBeVisible()
+  await expect.element(page.getByText('This clip has no captions yet.')).toBeVisible()
   await page.getByRole('radio', { name: 'Whole project' }).click()
   await expect.element(page.getByText('No captions in this project yet.')).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Write a title by hand' })).toBeVisible()

@@ -1,5 +1,6 @@
 import './emoji-picker.css'
 import { useState } from 'react'
+import { interfaceLanguage } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
 import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -31,6 +32,12 @@ const EMOJI_GROUPS: Readonly<Record<string, string>> = {
     '💔 broken heart|🧡 orange heart|💛 yellow heart|💚 green heart|💙 blue heart|💜 purple heart|🖤 black heart|🤍 white heart|💥 boom bang|💫 dizzy|💬 speech talk|💭 thought|❗ exclamation important|❓ question|⚠️ warning careful|🚫 forbidden no|❌ cross wrong no|➕ plus add|➖ minus|✔️ check|🔴 red circle|🟢 green circle|🔵 blue circle|⬆️ up|⬇️ down|➡️ right next|⬅️ left back|🔁 repeat|📈 chart up growth|📉 chart down loss|📊 chart data|🆕 new|🆓 free|🔝 top|1️⃣ one first|2️⃣ two second|3️⃣ three third|♻️ recycle|🏁 finish flag|🚩 red flag',
 }
 
+/** From a Latin capital to the sign that stands for it in a flag. */
+const FLAG_LETTERS = 0x1f1a5
+
+const COUNTRIES =
+  'AD AE AF AG AI AL AM AO AQ AR AS AT AU AW AX AZ BA BB BD BE BF BG BH BI BJ BL BM BN BO BQ BR BS BT BV BW BY BZ CA CC CD CF CG CH CI CK CL CM CN CO CR CU CV CW CX CY CZ DE DJ DK DM DO DZ EC EE EG EH ER ES ET EU FI FJ FK FM FO FR GA GB GD GE GF GG GH GI GL GM GN GP GQ GR GS GT GU GW GY HK HM HN HR HT HU ID IE IL IM IN IO IQ IR IS IT JE JM JO JP KE KG KH KI KM KN KP KR KW KY KZ LA LB LC LI LK LR LS LT LU LV LY MA MC MD ME MF MG MH MK ML MM MN MO MP MQ MR MS MT MU MV MW MX MY MZ NA NC NE NF NG NI NL NO NP NR NU NZ OM PA PE PF PG PH PK PL PM PN PR PS PT PW PY QA RE RO RS RU RW SA SB SC SD SE SG SH SI SJ SK SL SM SN SO SR SS ST SV SX SY SZ TC TD TF TG TH TJ TK TL TM TN TO TR TT TV TW TZ UA UG UM UN US UY UZ VA VC VE VG VI VN VU WF WS XK YE YT ZA ZM ZW'
+
 const GROUPS = Object.entries(EMOJI_GROUPS).map(([name, list]) => ({
   name,
   entries: list.split('|').map((entry) => {
@@ -39,14 +46,26 @@ const GROUPS = Object.entries(EMOJI_GROUPS).map(([name, list]) => ({
   }),
 }))
 
+/** The flag of a country is its two letters in signs of their own. */
+function countryFlags(): { emoji: string; words: string }[] {
+  const names = new Intl.DisplayNames(interfaceLanguage(), { type: 'region' })
+  return COUNTRIES.split(' ').map((code) => ({
+    emoji: String.fromCodePoint(...Array.from(code, (letter) => letter.charCodeAt(0) + FLAG_LETTERS)),
+    words: names.of(code) ?? code,
+  }))
+}
+
 export function EmojiPicker({ current, onPick }: EmojiPickerProps) {
   const translate = useTranslate()
   const [search, setSearch] = useState('')
+  const [flags] = useState(countryFlags)
   const wanted = search.trim().toLowerCase()
-  const groups = GROUPS.map(({ name, entries }) => ({
-    name,
-    entries: entries.filter(({ emoji, words }) => words.includes(wanted) || emoji === wanted),
-  })).filter(({ name, entries }) => entries.length > 0 && !(wanted && name === 'suggested'))
+  const groups = [...GROUPS, { name: 'flags', entries: flags }]
+    .map(({ name, entries }) => ({
+      name,
+      entries: entries.filter(({ emoji, words }) => words.toLowerCase().includes(wanted) || emoji === wanted),
+    }))
+    .filter(({ entries }) => entries.length > 0)
   return (
     <div className="quobrix-emoji-picker">
       <header>

@@ -8,20 +8,24 @@ import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { cancelPreview } from '../inspector/property-edits'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
+import { ALIGNMENTS } from '../inspector/text-section'
 import { commitCueEdit, commitLineText, DEFAULT_LOOK, previewCueEdit, previewLineText } from './caption-edits'
 import type { CaptionPhrase } from './caption-phrases'
 import { FontRows } from './font-rows'
-import { LookColorRow, LookSliderRow } from './look-rows'
+import { LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
 
 const SLIDERS = [
-  { field: 'fontSizeMultiplier', text: 'size', min: 0.25, max: 4, step: 0.05, suffix: '×' },
-  { field: 'letterSpacing', text: 'letterSpacing', min: -10, max: 50, step: 1, suffix: ' px' },
-  { field: 'emphasisScale', text: 'emphasisSize', min: 0.5, max: 3, step: 0.05, suffix: '×' },
-  { field: 'positionXPercent', text: 'xPercent', min: 0, max: 100, step: 1, suffix: '%' },
-  { field: 'positionYPercent', text: 'yPercent', min: 0, max: 100, step: 1, suffix: '%' },
-  { field: 'canvasScale', text: 'scale', min: 0.1, max: 10, step: 0.05, suffix: '×' },
-  { field: 'canvasRotation', text: 'rotation', min: -180, max: 180, step: 1, suffix: '°' },
+  { field: 'fontSizeMultiplier', text: 'captionEditor.size', min: 0.25, max: 4, step: 0.05, suffix: '×' },
+  { field: 'letterSpacing', text: 'captionEditor.letterSpacing', min: -10, max: 50, step: 1, suffix: ' px' },
+  { field: 'lineHeight', text: 'editor.inspector.lineHeight', min: 0.5, max: 3, step: 0.05, suffix: '×' },
+  { field: 'emphasisScale', text: 'captionEditor.emphasisSize', min: 0.5, max: 3, step: 0.05, suffix: '×' },
+  { field: 'positionXPercent', text: 'captionEditor.xPercent', min: 0, max: 100, step: 1, suffix: '%' },
+  { field: 'positionYPercent', text: 'captionEditor.yPercent', min: 0, max: 100, step: 1, suffix: '%' },
+  { field: 'canvasScale', text: 'captionEditor.scale', min: 0.1, max: 10, step: 0.05, suffix: '×' },
+  { field: 'canvasRotation', text: 'captionEditor.rotation', min: -180, max: 180, step: 1, suffix: '°' },
 ] as const
+
+const LINE_ALIGNMENTS = ALIGNMENTS.filter((alignment) => alignment.value !== 'justify')
 
 const COLORS = [
   { field: 'color', text: 'fontColor' },
@@ -44,6 +48,16 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
       <LineTextBlock key={`${caption.id} ${cue.id} ${cue.text}`} phrase={phrase} number={number} />
       <PropertySection title={translate('captionEditor.lineOverride')}>
         <FontRows style={shown} casing={shown.casing} onChange={change} />
+        <SegmentedRow
+          label={translate('editor.textSection.align')}
+          value={shown.textAlign}
+          options={LINE_ALIGNMENTS.map(({ value, name, icon }) => [
+            value,
+            icon,
+            translate(`editor.textSection.${name}`),
+          ])}
+          onChange={(textAlign) => change({ textAlign })}
+        />
         {COLORS.map(({ field, text }) => (
           <LookColorRow
             key={field}
@@ -56,7 +70,7 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
         {SLIDERS.map(({ field, text, ...range }) => (
           <LookSliderRow
             key={field}
-            label={translate(`captionEditor.${text}`)}
+            label={translate(text)}
             value={shown[field]}
             {...range}
             onLiveChange={(value) => tryStyle({ [field]: value })}
@@ -139,5 +153,10 @@ function shownLineStyle({ caption, cue }: CaptionPhrase) {
     spotlightColor: secondary?.color ?? '#65e7ff',
     emphasisScale: emphasis?.fontSizeMultiplier ?? 1.2,
     letterSpacing: words.letterSpacing ?? 0,
+    lineHeight: own?.lineHeight ?? recipe?.lineHeight ?? 1.15,
+    textAlign:
+      own?.textAlign ??
+      recipe?.layout?.textAlign ??
+      (caption.textAlign === 'justify' ? 'left' : (caption.textAlign ?? 'center')),
   }
 }

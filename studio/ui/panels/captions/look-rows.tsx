@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { formatDecimals } from '@/ui/kit/number-text'
@@ -109,7 +109,7 @@ export function KeyedColorRow({ label, captionIds, property, color }: KeyedColor
 interface SegmentedRowProps<Value extends string> {
   label: string
   value: Value
-  options: readonly (readonly [value: Value, label: string, name?: string])[]
+  options: ComponentProps<typeof Segmented<Value>>['options']
   onChange(value: Value): void
 }
 

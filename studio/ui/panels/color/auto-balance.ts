@@ -7,7 +7,7 @@ export interface BalancedGrade {
 
 const LIFT = { min: -0.25, max: 0.25 }
 const GAIN = { min: 0.5, max: 2 }
-/** How far the white balance may be moved at once: a sunset is meant to be warm. */
+/** How much of a cast goes at once, in steps of the white balance: a sunset is meant to be warm. */
 const LARGEST_WHITE_STEP = 40
 
 /** A grade that spreads the frame from black to white and makes its mean colour grey. */
@@ -18,10 +18,18 @@ export function autoBalanceGrade({ data }: Pick<ImageData, 'data'>, current: Bal
   if (count === 0) return { lift, gain, temperature, tint }
   const low = sortedShare(lumas, 0.01)
   const high = sortedShare(lumas, 0.99)
+  const nextGain = roundInto(gain / Math.max(high - low, 0.05), GAIN)
+  const { warmer, pinker } = missingWhite(red / count, green / count, blue / count)
+  // The gain comes after the white balance, and multiplies what is left of a cast.
+  const balance = (current: number, missing: number) => {
+    const left = missing - Math.min(LARGEST_WHITE_STEP, Math.max(-LARGEST_WHITE_STEP, missing))
+    return Math.round(Math.min(100, Math.max(-100, current + missing / gain - left / nextGain)))
+  }
   return {
     lift: roundInto(lift - low, LIFT),
-    gain: roundInto(gain / Math.max(high - low, 0.05), GAIN),
-    ...whiteBalance([red / count, green / count, blue / count], temperature, tint),
+    gain: nextGain,
+    temperature: balance(temperature, warmer),
+    tint: balance(tint, pinker),
   }
 }
 
@@ -44,22 +52,11 @@ export function sortedShare(sorted: Float32Array, share: number): number {
 }
 
 /** What the temperature and tint of the colour wheels add to the channels, solved for equal ones. */
-function whiteBalance(
-  [red, green, blue]: readonly [number, number, number],
-  temperature: number,
-  tint: number,
-) {
-  const warmer = ((blue - red) / 0.2) * 100
-  const pinker = ((2 * green - red - blue) / 0.3) * 100
+function missingWhite(red: number, green: number, blue: number): { warmer: number; pinker: number } {
   return {
-    temperature: Math.round(whiteStep(temperature, warmer)),
-    tint: Math.round(whiteStep(tint, pinker)),
+    warmer: ((blue - red) / 0.2) * 100,
+    pinker: ((2 * green - red - blue) / 0.3) * 100,
   }
-}
-
-function whiteStep(current: number, wanted: number): number {
-  const step = Math.min(LARGEST_WHITE_STEP, Math.max(-LARGEST_WHITE_STEP, wanted))
-  return Math.min(100, Math.max(-100, current + step))
 }
 
 function roundInto(value: number, { min, max }: { min: number; max: number }): number {

@@ -23,6 +23,8 @@ test('a flat picture is spread, and a cast is taken out', () => {
   expect(grey.gain).toBe(2)
   const warm = autoBalanceGrade(frameOf([140, 128, 116]), NEUTRAL)
   expect(warm.temperature).toBeLessThan(-10)
+  const cast = autoBalanceGrade(frameOf([153, 128, 102]), NEUTRAL)
+  expect((0.2 + (0.2 * cast.temperature) / 100) * cast.gain).toBeCloseTo(0.12)
   expect(autoBalanceGrade({ data: new Uint8ClampedArray() }, NEUTRAL)).toEqual(NEUTRAL)
 })
 

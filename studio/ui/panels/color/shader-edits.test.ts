@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { CustomShaderDefinition, ShaderControl } from '@/document/records'
+import { checkShaderNames } from '@/document/values/custom-shader'
 import { addShaderPass, remapControlOrigins, renameShaderPass, renameShaderReferences } from './shader-edits'
 
 const shader = {
@@ -21,6 +22,11 @@ it('puts new passes before the layer, four at most', () => {
     { name: 'stage', kind: 'fragment' },
     { name: 'shade', kind: 'fragment' },
   ])
+  expect(
+    two.passes?.map(({ name }, index) =>
+      checkShaderNames({ ...two, controls: [], inputs: [] }, { list: 'passes', index }, name),
+    ),
+  ).toEqual([null, null])
   expect(two.source.indexOf('fn stage()')).toBeLessThan(two.source.indexOf('fn shade()'))
   const four = addShaderPass(addShaderPass(two, 'compute'), 'fragment')
   expect(four.passes?.map(({ name }) => name)).toEqual(['stage', 'work', 'stage2', 'shade'])

@@ -10,6 +10,7 @@ import { Button } from '@/ui/kit/button'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { fileSizeText } from './file-size'
+import { leftOutLines } from './left-out-lines'
 import { saveCopyOfExport } from './save-copy'
 
 const MESSAGE_MS = 4_000
@@ -70,7 +71,7 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
   return (
     <>
       <p>{endedText(job, translate)}</p>
-      {job.output && job.output.leftOut.length > 0 && <LeftOutItems items={job.output.leftOut} />}
+      <LeftOutItems job={job} />
       <div className="quobrix-export-job-line">
         <span />
         <Button variant="ghost" size="xs" onClick={() => removeJob(job.id)}>
@@ -92,17 +93,17 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
   )
 }
 
-/** What the film lacks, by the names of its layers: all pieces of a missing video are one line. */
-function LeftOutItems({ items }: { items: NonNullable<RenderQueueJob['output']>['leftOut'] }) {
+function LeftOutItems({ job }: { job: RenderQueueJob }) {
   const translate = useTranslate()
-  const lines = new Map(items.map((item) => [`${item.label} ${item.reason}`, item]))
+  const lines = leftOutLines(job)
+  if (lines.length === 0) return null
   return (
     <div className="quobrix-export-left-out" role="alert">
       {translate('export.dialog.leftOut')}
       <ul>
-        {[...lines].map(([line, { label, reason }]) => (
-          <li key={line}>
-            <strong>{label}</strong>: {errorText(reason)}
+        {lines.map(({ label, reason }) => (
+          <li key={`${label} ${reason}`}>
+            <strong>{label}</strong>: {reason}
           </li>
         ))}
       </ul>

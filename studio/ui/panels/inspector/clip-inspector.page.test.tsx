@@ -309,14 +309,17 @@ test('a click with Shift closes all sections, whatever they were, and the next o
 })
 
 test('words that are asked for open their section and are ready to be typed over', async () => {
-  fillTimeline({ items: [makeClip('title', 'V1', 0, 90, { type: 'text', text: 'Dusk' })] })
+  const design = [{ fontSize: 60 }, { fontSize: 20, color: '#ff0000' }]
+  const textSpans = ['Name', 'Role'].map((text, at) => ({ ...design[at], text }))
+  fillTimeline({ items: [makeClip('title', 'V1', 0, 90, { type: 'text', text: 'Name\nRole', textSpans })] })
   show('title')
   await page.getByRole('button', { name: 'Type', exact: true }).click()
   await expect.element(page.getByRole('textbox', { name: 'Text' })).not.toBeInTheDocument()
   WordsRequestStore.setState({ itemId: 'title' })
   await expect.element(page.getByRole('textbox', { name: 'Text' })).toHaveFocus()
   await userEvent.keyboard('Dawn{Enter}Day{Enter}{Escape}')
-  expect(item('title')).toMatchObject({ text: 'Dawn\nDay' })
+  const typed = ['Dawn', 'Day'].map((text, at) => ({ ...design[at], text }))
+  expect(item('title')).toMatchObject({ text: 'Dawn\nDay', textSpans: typed })
 })
 
 test('what is typed before the words are shown is theirs, and Escape keeps it', async () => {

@@ -107,6 +107,32 @@ describe('shapes', () => {
     expect(item('a').gradientStops).toEqual(gradientStops)
   })
 
+  test('an edit of an entry is meant for that entry of each shape, whose others stay', async () => {
+    const stopsTo = (color: string) => [
+      { position: 0, color: '#000000' },
+      { position: 100, color },
+    ]
+    const star = {
+      gradientStops: stopsTo('#0000ff'),
+      extraFills: [{ color: '#111111' }, { color: '#222222' }],
+    }
+    const circle = { gradientStops: stopsTo('#ff0000'), extraFills: [{ color: '#333333', enabled: false }] }
+    const fillType = 'linear' as const
+    fillTimeline({ items: [shape('star', { fillType, ...star }), shape('circle', { fillType, ...circle })] })
+    show('star', 'circle')
+    await userEvent.click(page.getByRole('button', { name: 'Remove Fill 2', exact: true }))
+    expect(item('star').extraFills).toEqual([{ color: '#111111' }])
+    expect(item('circle').extraFills).toEqual(circle.extraFills)
+    await userEvent.click(section('Shape').getByRole('button', { name: 'Stop 2', exact: true }))
+    await userEvent.keyboard('{ArrowLeft}')
+    for (const [id, color] of [
+      ['star', '#0000ff'],
+      ['circle', '#ff0000'],
+    ] as const) {
+      expect(item(id).gradientStops?.[1]).toEqual({ position: 99, color })
+    }
+  })
+
   test('an open path has a line but no fill', async () => {
     fillTimeline({ items: [shape('a', { shapeType: 'path', pathClosed: false })] })
     show('a')

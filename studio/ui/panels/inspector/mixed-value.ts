@@ -1,9 +1,9 @@
 import type { TimelineItem } from '@/document/records'
 
 /** What the items have in common; the fallback stands for a value that an item lacks. */
-export function mixedPropertyValue<T>(
-  items: readonly TimelineItem[],
-  read: (item: TimelineItem) => T | undefined,
+export function mixedPropertyValue<T, Item extends TimelineItem = TimelineItem>(
+  items: readonly Item[],
+  read: (item: Item) => T | undefined,
   fallback: T,
 ): T | 'mixed' {
   return items.length === 0

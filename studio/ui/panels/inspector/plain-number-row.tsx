@@ -29,7 +29,7 @@ export function PlainNumberRow<Item extends TimelineItem>(props: PlainNumberRowP
     <PropertyRow label={label} tooltip={tooltip} headerAction={headerAction}>
       <NumberField
         label={label}
-        value={mixedPropertyValue(items, (item) => read(item as Item), 0)}
+        value={mixedPropertyValue(items, read, 0)}
         {...format}
         onLiveChange={(value) => previewPatch(items, (item) => patchOf(item, value))}
         onCommit={(value) => commitPatch(itemIds, (item) => patchOf(item as Item, value), command)}

@@ -17,24 +17,30 @@ interface SteppedRowProps {
 interface SteppedChoiceRowProps extends SteppedRowProps {
   fallback: string
   options: readonly (readonly [value: string, name: ReactNode])[]
+  /** Sets clips that have no keys, where more than the choice itself is to be set. */
+  onStore?(value: string): void
 }
 
 /** A choice that holds until its next key. */
-export function SteppedChoiceRow({ fallback, ...row }: SteppedChoiceRowProps) {
+export function SteppedChoiceRow({ fallback, onStore, ...row }: SteppedChoiceRowProps) {
   const { itemIds, property } = row
   const values = useLiveValues(itemIds, property)
+  const isKeyed = useIsStepKeyed(itemIds, property)
   return (
     <ChoiceRow
       {...row}
       value={sharedValue(values.map((value) => String(value ?? fallback)))}
       headerAction={<DiscreteKeyframeToggleButton itemIds={itemIds} property={property} />}
-      onChange={(value) => commitStepped(itemIds, property, value)}
+      onChange={(value) => {
+        if (onStore && !isKeyed) onStore(value)
+        else commitStepped(itemIds, property, value)
+      }}
     />
   )
 }
 
 interface SteppedSwitchRowProps extends SteppedRowProps {
-  /** Switches clips that have no keys, where more than the switch itself is to be set. */
+  /** As for a choice. */
   onStore?(isOn: boolean): void
 }
 

@@ -15,6 +15,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { applyTextStyle } from '../library/apply-text-style'
 import { useFontChoices } from '../text/font-choices'
 import { LetterRows, PLACES } from '../text/letter-rows'
+import { withoutLastLines } from '../text/line-field'
 import { RangeStyle } from '../text/range-style'
 import { patchOfTyped, useShownWords } from '../text/shown-words'
 import { markTextRange, TextRangeStore } from '../text/text-range'
@@ -27,7 +28,7 @@ import { PropertyRow, PropertySection } from './property-rows'
 import { SteppedChoiceRow } from './stepped-rows'
 import { takeWordsRequest, WordsRequestStore } from './words-request'
 
-const ALIGNMENTS = [
+export const ALIGNMENTS = [
   { value: 'left', name: 'alignLeft', icon: createIcon(AlignLeft, 'AlignLeftIcon') },
   { value: 'center', name: 'alignCenter', icon: createIcon(AlignCenter, 'AlignCenterIcon') },
   { value: 'right', name: 'alignRight', icon: createIcon(AlignRight, 'AlignRightIcon') },
@@ -124,13 +125,16 @@ function WordsRow({ item }: { item: TextItem }) {
   const words = useShownWords(item)
   const { shown } = words
   const known = useRef(shown.text)
+  const before = useRef(shown)
   useEffect(() => {
     if (known.current === shown.text) return
     known.current = shown.text
     // Somebody else changed the words, or others are shown now.
-    if (withoutLastLines(field.current.value) !== shown.text) field.current.value = shown.text
-  }, [shown.text])
-  const patchOf = (typed: string) => patchOfTyped(words, typed)
+    if (withoutLastLines(field.current.value) === shown.text) return
+    field.current.value = shown.text
+    before.current = shown
+  }, [shown])
+  const patchOf = (typed: string) => patchOfTyped(words, typed, before.current)
   const commit = (value: string) => {
     const typed = value === shown.text ? value : withoutLastLines(value)
     if (typed === shown.text) cancelPreview([item.id])
@@ -145,6 +149,9 @@ function WordsRow({ item }: { item: TextItem }) {
         placeholder={translate('editor.textSection.enterText')}
         rows={3}
         defaultValue={shown.text}
+        onFocus={() => {
+          before.current = shown
+        }}
         onChange={({ target }) =>
           PreviewOverrideStore.getState().setPropertiesPreviewNew({ [item.id]: patchOf(target.value) })
         }
@@ -160,11 +167,6 @@ function WordsRow({ item }: { item: TextItem }) {
       />
     </PropertyRow>
   )
-}
-
-/** Many end their words with Enter, and mean no empty line. */
-function withoutLastLines(typed: string): string {
-  return typed.replace(/\n+$/, '')
 }
 
 /** The look of plain words that are marked as a whole stands in the rows below. */

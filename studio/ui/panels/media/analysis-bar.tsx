@@ -9,6 +9,7 @@ import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { fileSizeText } from '../export/file-size'
 import { analyzeSuggested, dismissSuggestion, resumeAnalysis, stopAnalysis } from './analysis-actions'
+import { useIsPreparing } from './folder-intake'
 
 /** Footage that is described, waits for it, or could be. */
 export function AnalysisBar() {
@@ -46,7 +47,7 @@ function PausedBar({ job }: { job: MediaAnalysisJob }) {
         {translate('media.analysis.result', { done, total: entries.length })}
         {failure && <small>{errorText(failure)}</small>}
       </span>
-      <Button variant="secondary" size="xs" onClick={resumeAnalysis}>
+      <Button variant="secondary" size="xs" disabled={useIsPreparing()} onClick={resumeAnalysis}>
         {translate(failure ? 'media.analysis.retry' : 'media.analysis.resume')}
       </Button>
       <DismissButton onClick={() => MediaAnalysisStore.setState({ job: null })} />
@@ -69,7 +70,7 @@ function SuggestionBar({
   return (
     <div className="quobrix-media-bar quobrix-analysis-bar" data-asks role="status">
       <span>{translate('media.analysis.suggestion', { count: assetIds.length, size, minutes })}</span>
-      <Button variant="secondary" size="xs" onClick={analyzeSuggested}>
+      <Button variant="secondary" size="xs" disabled={useIsPreparing()} onClick={analyzeSuggested}>
         {translate('media.analysis.start')}
       </Button>
       <Button variant="ghost" size="xs" onClick={dismissSuggestion}>

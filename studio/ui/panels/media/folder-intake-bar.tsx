@@ -11,7 +11,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DismissButton, FailureBar } from './analysis-bar'
-import { FolderPickStore, pauseIntake, resumeIntake, stopPicking } from './folder-intake'
+import { FolderPickStore, pauseIntake, resumeIntake, stopPicking, useIsPreparing } from './folder-intake'
 
 const SpinnerIcon = createIcon(LoaderCircle, 'SpinnerIcon')
 const PauseIcon = createIcon(Pause, 'PauseIcon')
@@ -46,13 +46,14 @@ function IntakeJob({ job }: { job: FolderIntakeRecord }) {
     translate(`media.intake.${name}`, { ...values })
   const { total, ready, failed } = summarizeFolderIntake(job)
   const isImporting = job.phase === 'importing'
+  const isPreparing = useIsPreparing()
   return (
     <div className="quobrix-media-bar quobrix-analysis-bar">
       {isImporting && <SpinnerIcon size={14} className="quobrix-spinning" />}
       <span role="status">{text('result', { done: ready, total, name: job.label })}</span>
       {isImporting && <IconButton icon={PauseIcon} label={text('pause')} onClick={pauseIntake} />}
       {job.phase === 'paused' && (
-        <Button variant="secondary" size="xs" onClick={resumeIntake}>
+        <Button variant="secondary" size="xs" disabled={isPreparing} onClick={resumeIntake}>
           {text(failed > 0 ? 'retry' : 'resume')}
         </Button>
       )}

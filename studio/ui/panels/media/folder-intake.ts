@@ -1,5 +1,6 @@
 import { isAbortError } from '@/base/failures'
 import { createStore } from '@/base/store'
+import { useStore } from '@/base/use-store'
 import {
   FolderIntakeStore,
   importMediaFolder,
@@ -10,6 +11,14 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 
 /** The person picks a folder, or it is being looked through. */
 export const FolderPickStore = createStore<{ picking: AbortController | null }>(() => ({ picking: null }))
+
+/** A folder is chosen or imported, or footage is described: nothing else can be prepared meanwhile. */
+export function useIsPreparing(): boolean {
+  const isPicking = useStore(FolderPickStore, ({ picking }) => picking !== null)
+  const isImporting = useStore(FolderIntakeStore, ({ job }) => job?.phase === 'importing')
+  const isAnalyzing = useStore(MediaLibraryStore, ({ analysisProgress }) => analysisProgress !== null)
+  return isPicking || isImporting || isAnalyzing
+}
 
 export async function addMediaFolder(): Promise<void> {
   const picking = new AbortController()

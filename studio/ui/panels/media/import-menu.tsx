@@ -1,10 +1,7 @@
 import { ChevronDown, Plus } from 'lucide'
 import { type FormEvent, useState } from 'react'
-import { useStore } from '@/base/use-store'
 import { errorText } from '@/locales/error-text'
 import { hasMediaFilePickerSupport } from '@/storage/library/file-picker'
-import { FolderIntakeStore } from '@/storage/library/folder-intake'
-import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { ButtonMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
@@ -13,7 +10,7 @@ import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LocalAiMenuItem } from '../local-models/local-ai-menu-item'
 import { analyzeLibrary, useHasVisualMedia } from './analysis-actions'
-import { addMediaFolder, FolderPickStore } from './folder-intake'
+import { addMediaFolder, useIsPreparing } from './folder-intake'
 import { importCopiedFiles, importFromAddress, importLinkedFiles } from './import-media'
 
 const ImportIcon = createIcon(Plus, 'ImportIcon')
@@ -59,11 +56,8 @@ export function ImportMenu() {
 
 function AddFolderMenuItem() {
   const translate = useTranslate()
-  const isPicking = useStore(FolderPickStore, ({ picking }) => picking !== null)
-  const isImporting = useStore(FolderIntakeStore, ({ job }) => job?.phase === 'importing')
-  const isAnalyzing = useStore(MediaLibraryStore, ({ analysisProgress }) => analysisProgress !== null)
   return (
-    <DropdownMenuItem disabled={isPicking || isImporting || isAnalyzing} onSelect={addMediaFolder}>
+    <DropdownMenuItem disabled={useIsPreparing()} onSelect={addMediaFolder}>
       {translate('media.intake.folder')}
     </DropdownMenuItem>
   )
@@ -72,10 +66,9 @@ function AddFolderMenuItem() {
 function AnalyzeMenuItem() {
   const translate = useTranslate()
   const hasVisualMedia = useHasVisualMedia()
-  const isImporting = useStore(FolderIntakeStore, ({ job }) => job?.phase === 'importing')
-  const isAnalyzing = useStore(MediaLibraryStore, ({ analysisProgress }) => analysisProgress !== null)
+  const isPreparing = useIsPreparing()
   return (
-    <DropdownMenuItem disabled={isImporting || isAnalyzing || !hasVisualMedia} onSelect={analyzeLibrary}>
+    <DropdownMenuItem disabled={isPreparing || !hasVisualMedia} onSelect={analyzeLibrary}>
       {translate('media.analysis.menu')}
     </DropdownMenuItem>
   )

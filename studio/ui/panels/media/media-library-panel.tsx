@@ -47,7 +47,12 @@ export function MediaLibraryPanel() {
         {areScenesOpen ? (
           <>
             <SceneBrowserPanel />
-            <AnalysisBar />
+            <section
+              className="quobrix-media-preparation"
+              aria-label={translate('media.library.preparation')}
+            >
+              <AnalysisBar />
+            </section>
           </>
         ) : (
           <AssetList />
@@ -107,8 +112,10 @@ function AssetList() {
       )}
       {/* Below the cards, which stay in their places while work comes and goes. */}
       <ImportBar />
-      <FolderIntakeBar />
-      <AnalysisBar />
+      <section className="quobrix-media-preparation" aria-label={translate('media.library.preparation')}>
+        <FolderIntakeBar />
+        <AnalysisBar />
+      </section>
     </>
   )
 }

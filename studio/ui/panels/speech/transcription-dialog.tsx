@@ -59,7 +59,8 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
     if (hasCaptions) return
     for (const { name, start, end } of heard) {
       const range = { start: formatDurationText(start), end: formatDurationText(end) }
-      const description = end > 0 ? translate('transcript.detectedRange', range) : undefined
+      const description =
+        end > 0 ? translate('transcript.detectedRange', range) : translate('transcript.sourceAnalyzed')
       notices.success(translate('media.transcribe.ready', { name }), { description })
     }
   }
@@ -138,7 +139,7 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
             )}
           </>
         )}
-        {failure !== null && <p role="alert">{failureText(failure)}</p>}
+        {failure !== null && <p role="alert">{failureText(failure, hasCaptions)}</p>}
         <DialogFooter>
           <Button variant="outline" onClick={close}>
             {translateText('common.cancel')}
@@ -171,8 +172,9 @@ function stageText(stage: string): string {
   return translate(stage === 'downloading' ? 'media.transcribe.loadingModel' : 'transcript.transcribing')
 }
 
-function failureText(failure: unknown): string {
+function failureText(failure: unknown, hasCaptions: boolean): string {
   if (failure instanceof NoSpeechError) return translate('media.transcribe.noSpeech')
   if (failure instanceof ModelUnavailableError) return translate('media.transcribe.modelUnavailable')
-  return errorText((failure as Error).message) || translate('transcript.transcriptionFailed')
+  const what = hasCaptions ? 'transcriptionFailed' : 'toastTranscribeFailed'
+  return errorText((failure as Error).message) || translate(`transcript.${what}`)
 }

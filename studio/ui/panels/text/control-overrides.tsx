@@ -83,8 +83,9 @@ function OverrideRow({ item, control, source }: OverrideRowProps) {
       label={isOverridden ? `• ${name}` : name}
       tooltip={isOverridden ? translate('editor.compositionControls.overridden', { name }) : undefined}
       headerAction={reset}
+      layout="stacked"
     >
-      <LineField name={name} value={value} onCommit={change} />
+      <LineField name={name} value={value} isMultiline onCommit={change} />
     </PropertyRow>
   )
 }

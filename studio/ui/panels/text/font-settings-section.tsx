@@ -7,6 +7,8 @@ import { fontAxisName } from '@/locales/catalogue-names'
 import { type FontAxis, fontAxisValue, fontOptionsOf, groupFontFeatures } from '@/text/fonts/catalogue'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
+import { useLiveValues } from '../inspector/live-values'
 import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { NumberRow } from '../inspector/property-fields'
@@ -73,16 +75,17 @@ interface AxisRowProps {
   axis: FontAxis
 }
 
-/** It can have keys once it has a value. */
 function AxisRow({ items, itemIds, axis }: AxisRowProps) {
   const { tag, min, max } = axis
   const step = max - min > 10 ? 1 : 0.1
-  if (items.every((item) => item.fontAxes?.[tag] !== undefined)) {
+  const property = `fontAxis:${tag}`
+  const values = useLiveValues(itemIds, property)
+  if (!values.includes(undefined)) {
     const format = { scale: 1, step, min, max }
-    return (
-      <NumberRow itemIds={itemIds} property={`fontAxis:${tag}`} label={fontAxisName(tag)} format={format} />
-    )
+    return <NumberRow itemIds={itemIds} property={property} label={fontAxisName(tag)} format={format} />
   }
+  // The letters have what their weight gives them, and start to move from there.
+  const initial = Object.fromEntries(items.map((item) => [item.id, fontAxisValue(item, axis)]))
   return (
     <PlainNumberRow
       items={items}
@@ -90,6 +93,9 @@ function AxisRow({ items, itemIds, axis }: AxisRowProps) {
       min={min}
       max={max}
       step={step}
+      headerAction={
+        <KeyframeToggleButton itemIds={itemIds} property={property} currentValuesByItemId={initial} />
+      }
       read={(item) => fontAxisValue(item, axis)}
       patchOf={(item, value) => ({ fontAxes: { ...item.fontAxes, [tag]: value } })}
     />

@@ -5,7 +5,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import type { TextItem } from '@/document/records'
 import { routeToTextChange, shownTextChange, withTextChange } from '@/document/values/text-changes'
 import { restyleText } from '@/document/values/text-spans'
-import { textStylePresets } from '@/document/values/text-style-presets'
+import { designedLineLooks, textStylePresets } from '@/document/values/text-style-presets'
 import { textStyleName } from '@/locales/catalogue-names'
 
 interface ShownWords {
@@ -27,9 +27,14 @@ export function readShownWords(item: TextItem): ShownWords {
   return wordsWith(item, shownTextChange(item, PlaybackStore.getState().currentFrame - item.from))
 }
 
-/** Letters that stay keep their look. */
-export function patchOfTyped({ shown, patchOf }: ShownWords, typed: string): Partial<TextItem> {
-  const { text, textSpans, spanLayout } = restyleText(shown, typed)
+/** Letters that stay keep their look, and so do lines that were there `before` the typing began. */
+export function patchOfTyped(
+  { shown, patchOf }: ShownWords,
+  typed: string,
+  before = shown,
+): Partial<TextItem> {
+  const styled = shown.spanLayout === 'inline' ? shown : before
+  const { text, textSpans, spanLayout } = restyleText(styled, typed, designedLineLooks(styled))
   return patchOf({ text, textSpans, spanLayout })
 }
 

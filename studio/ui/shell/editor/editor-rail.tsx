@@ -1,14 +1,4 @@
-import {
-  AudioLines,
-  Captions,
-  Folder,
-  Frame,
-  Shapes,
-  SlidersHorizontal,
-  Sparkles,
-  Type,
-  WandSparkles,
-} from 'lucide'
+import { Captions, Folder, Frame, Shapes, SlidersHorizontal, Sparkles, Type, WandSparkles } from 'lucide'
 import { firstOf } from '@/base/known-entries'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -27,7 +17,6 @@ const TAB_ICONS: Record<PanelTabId, IconComponent> = {
   shapes: createIcon(Shapes, 'ShapesIcon'),
   captions: createIcon(Captions, 'CaptionsIcon'),
   effects: createIcon(WandSparkles, 'EffectsIcon'),
-  audio: createIcon(AudioLines, 'SoundIcon'),
   create: createIcon(Sparkles, 'CreateIcon'),
   canvas: createIcon(Frame, 'CanvasIcon'),
 }

@@ -48,7 +48,7 @@ test('each tab comes back on its last view', () => {
   const back = rememberPanelTabView(effects, panelTabViewFor(effects, 'media'))
   expect(currentPanelTabViewKey(back)).toBe('media')
   expect(panelTabViewFor(back, 'effects')).toEqual({ activeTab: 'library', libraryCategory: 'shaders' })
-  expect(panelTabViewFor(back, 'audio')).toEqual({ activeTab: 'library', libraryCategory: 'music' })
+  expect(panelTabViewFor(back, 'text')).toEqual({ activeTab: 'library', libraryCategory: 'text' })
 })
 
 test('of stored preferences only what is valid counts', () => {

@@ -18,7 +18,7 @@ export interface PanelTab {
   categories: readonly LibraryCategory[]
 }
 
-export type PanelTabId = 'media' | 'text' | 'shapes' | 'captions' | 'effects' | 'audio' | 'create' | 'canvas'
+export type PanelTabId = 'media' | 'text' | 'shapes' | 'captions' | 'effects' | 'create' | 'canvas'
 
 const MEDIA_TAB: PanelTab = { id: 'media', pages: ['assets'], categories: ['stock'] }
 
@@ -36,7 +36,6 @@ export const PANEL_TAB_GROUPS: readonly (readonly PanelTab[])[] = [
       pages: [],
       categories: ['effects', 'transitions', 'animations', 'shaders'],
     },
-    { id: 'audio', pages: [], categories: ['music', 'sounds'] },
     { id: 'create', pages: ['create'], categories: [] },
   ],
   [

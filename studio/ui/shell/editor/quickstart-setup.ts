@@ -30,6 +30,7 @@ import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { openWorkspaceScope } from '@/storage/session'
 import { readCreationRecord, writeCreationRecord } from '@/storage/workspace/project-files'
+import { beginDraft } from '@/ui/panels/agent/draft'
 import { firstChangedItem } from '../home/first-changed-item'
 
 const PROJECT_CLOSED = 'Editing setup stopped because its project was closed.'
@@ -233,7 +234,7 @@ async function sendRequest(request: CreationRequest, guard: EditGuard): Promise<
   if (autoSend) {
     const { restoreAgentRequest } = await import('@/conversation/session/open-session')
     restoreAgentRequest(conversation, savedRequestOf(request))
-  } else conversation.store.setState({ draft: request.prompt })
+  } else beginDraft(conversation.store, request.prompt, '\n\n')
   PendingRequestStore.setState({ phase: 'idle', progress: '', prompt: request.prompt, autoSend: false })
 }
 

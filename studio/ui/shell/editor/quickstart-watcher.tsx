@@ -12,6 +12,7 @@ import { errorText } from '@/locales/error-text'
 import { openWorkspaceScope } from '@/storage/session'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { beginDraft } from '@/ui/panels/agent/draft'
 import { ProcessingStatusIndicator } from '@/ui/panels/tasks/processing-status'
 import { EditorLayoutStore } from './layout-store'
 import { arrangeForRequest } from './panel-layout'
@@ -58,7 +59,7 @@ export default function QuickstartSetupWatcher({ projectId }: { projectId: strin
 function continueManually(projectId: string): void {
   const prompt = pendingCreationRequest()?.request.prompt
   const store = AgentSessionStore.getState().session?.conversation.store
-  if (prompt && store?.getState().draft === '') store.setState({ draft: prompt })
+  if (prompt && store) beginDraft(store, prompt, '\n\n')
   clearPendingRequest()
   takePendingQuickTool(projectId)
   void keepToolAlone(projectId, null, openWorkspaceScope())

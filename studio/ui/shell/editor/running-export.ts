@@ -4,8 +4,12 @@ import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { RenderQueueStore } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
+import { leftOutLines } from '@/ui/panels/export/left-out-lines'
 import { saveCopyOfExport } from '@/ui/panels/export/save-copy'
 import { registerLeaveBlocker } from '../home/leave-blockers'
+
+/** The list of exports has them all. */
+const TOLD_LINES = 3
 
 /** Percent of the export that runs now; null without one. */
 export function useExportProgress(): number | null {
@@ -46,11 +50,12 @@ export function useRunningExport(isShown: boolean, show: () => void): { readonly
         action: { label: translate('export.dialog.download'), onClick: save },
         isLasting: true,
       }
-      const leftOut = job.output?.leftOut ?? []
-      if (leftOut.length === 0) notices.success(title, answer)
+      const lines = leftOutLines(job).map(({ label, reason }) => `${label}: ${reason}`)
+      if (lines.length === 0) notices.success(title, answer)
       else {
-        const names = [...new Set(leftOut.map(({ label }) => label))].join(', ')
-        notices.warning(title, { description: `${translate('export.dialog.leftOut')} ${names}`, ...answer })
+        const more = lines.length > TOLD_LINES ? ['…'] : []
+        const told = [translate('export.dialog.leftOut'), ...lines.slice(0, TOLD_LINES), ...more]
+        notices.warning(title, { description: told.join('\n'), ...answer })
       }
     } else if (job.status === 'failed') {
       const title = translate('export.ended.failed', {

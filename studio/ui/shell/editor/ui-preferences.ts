@@ -24,7 +24,7 @@ const STANDARD: Record<EditorWorkspace, UiPreferences> = {
 }
 
 const TABS_BY_WORKSPACE: Record<EditorWorkspace, readonly PanelTabId[]> = {
-  edit: ['media', 'text', 'shapes', 'captions', 'effects', 'audio', 'create', 'canvas'],
+  edit: ['media', 'text', 'shapes', 'captions', 'effects', 'create', 'canvas'],
   color: ['media', 'effects'],
   motion: ['media', 'text', 'shapes', 'effects', 'create', 'canvas'],
 }

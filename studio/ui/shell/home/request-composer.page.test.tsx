@@ -4,6 +4,8 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { startTranslation } from '@/locales/runtime'
+import { currentAccount } from '@/storage/session'
+import { MemoryHost } from '@/storage/workspace/memory-host-fixture'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { readCreationRecord } from '@/storage/workspace/project-files'
 import { useProjectList } from '@/storage/workspace/project-list'
@@ -43,9 +45,13 @@ afterEach(() => {
   globalThis.quobrixDesktop = undefined
 })
 
-test('a request reaches the agent with its settings, in a project of the wanted frame', async () => {
+async function renderComposer(): Promise<void> {
   const { default: RequestComposer } = await import('./composer/request-composer')
   root.render(<RequestComposer onUseQuickTools={() => {}} />)
+}
+
+test('a request reaches the agent with its settings, in a project of the wanted frame', async () => {
+  await renderComposer()
   const notice = page.getByTestId('no-agent')
   await expect.element(notice).toHaveTextContent(/^Downloading a library\.The quick tools/)
   await expect.element(notice).not.toBeInTheDocument()
@@ -77,4 +83,20 @@ test('a request reaches the agent with its settings, in a project of the wanted 
   expect(await readCreationRecord(project.id)).toMatchObject({
     request: { prompt: sent, quickstart: 'custom' },
   })
+})
+
+test('a folder without media is refused where it is chosen', async () => {
+  const host = new MemoryHost()
+  host.account = { ...host.account, ...currentAccount() }
+  globalThis.quobrixDesktop!.storage = async (request) =>
+    request.op === 'pick' ? [host.root] : host.storage(request)
+  await renderComposer()
+  await page.getByRole('button', { name: 'Add a setting' }).click()
+  await page.getByRole('menuitem', { name: 'Add a folder' }).click()
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('No supported media was found in this folder.')
+  await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await vi.waitFor(() => expect(asked.map(({ op }) => op)).toContain('start'))
 })

@@ -3,6 +3,7 @@ import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { CreationAgents } from '@/conversation/requests/creation-agents'
 import { type ComposedRequest, createRequestProject } from '@/creation/home/start-request'
+import { errorText } from '@/locales/error-text'
 import { launchProjectFromHome, stageSettled } from './project-launch'
 
 /**
@@ -30,7 +31,7 @@ export function useRequestLaunch() {
       await launchProjectFromHome({ projectId, fresh: true, prepare, request: hasAgent ? request : null })
       await stageSettled()
     } catch (failure) {
-      if (!isAbortError(failure)) setError((failure as Error).message)
+      if (!isAbortError(failure)) setError(errorText((failure as Error).message))
     } finally {
       setIsSending(false)
     }

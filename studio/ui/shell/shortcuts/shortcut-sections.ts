@@ -3,6 +3,7 @@ import {
   type HotkeyCommand,
   hotkeyBinding,
   hotkeyDisplayText,
+  KEYLESS_COMMANDS,
   normalizeBinding,
 } from '@/base/hotkeys'
 import { lastOf } from '@/base/known-entries'
@@ -35,7 +36,9 @@ const SECTION_STARTS = {
   CLEAR_KEYFRAMES: 'keyframes',
 } satisfies SectionStarts
 
-export const HOTKEY_COMMAND_IDS = Object.keys(HOTKEY_COMMANDS) as HotkeyCommand[]
+export const HOTKEY_COMMAND_IDS = (Object.keys(HOTKEY_COMMANDS) as HotkeyCommand[]).filter(
+  (command) => !KEYLESS_COMMANDS.has(command),
+)
 
 export const SHORTCUT_SECTIONS: readonly ShortcutSection[] = buildSections()
 

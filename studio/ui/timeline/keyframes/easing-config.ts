@@ -1,6 +1,6 @@
 import type { EasingDefinition, EasingId } from '@quobrix/agent-core/catalogue/easings'
 import { bezierAt } from '@/animation/values/bezier'
-import { DEFAULT_SPRING, evaluateEasing } from '@/animation/values/easing'
+import { DEFAULT_BEZIER, DEFAULT_SPRING, evaluateEasing } from '@/animation/values/easing'
 import { BACK_OVERSHOOT, ELASTIC } from '@/animation/values/easing-families'
 import type { EasingConfig } from '@/document/records'
 
@@ -18,7 +18,7 @@ export function defaultEasingConfig({ id, family }: Pick<EasingDefinition, 'id' 
     ]
     return { type: id, points }
   }
-  return id === 'spring' || family === 'back' || family === 'elastic'
+  return id === 'spring' || id === 'cubic-bezier' || family === 'back' || family === 'elastic'
     ? completeEasingConfig(id)
     : { type: id }
 }
@@ -29,6 +29,7 @@ export function completeEasingConfig(
   config: EasingConfig = { type: easing },
 ): EasingConfig {
   const { type, params } = config
+  if (type === 'cubic-bezier') return { ...config, bezier: config.bezier ?? { ...DEFAULT_BEZIER } }
   if (type === 'spring') return { ...config, spring: config.spring ?? { ...DEFAULT_SPRING } }
   if (type === 'steps') return { ...config, steps: { count: 1, jump: 'end', ...config.steps } }
   if (type.includes('back')) return { ...config, params: { overshoot: BACK_OVERSHOOT, ...params } }

@@ -1,10 +1,9 @@
 import { ArrowLeftRight, BetweenVerticalStart, Gauge, MousePointer2, MoveHorizontal, Scissors } from 'lucide'
-import type { HotkeyCommand } from '@/base/hotkeys'
+import { type HotkeyCommand, KEYLESS_COMMANDS } from '@/base/hotkeys'
 import { entryWhere } from '@/base/list-entries'
 import type { TextIn, TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { SelectionStore, type TimelineTool } from '@/document/core/selection-store'
-import { timelineToolHotkeys } from '@/editing/interaction/timeline-keys'
 import { Button } from '@/ui/kit/button'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -80,7 +79,7 @@ export function ToolRows() {
 
 /** Some tools have a key that is off. */
 function activeHotkey(hotkey: HotkeyCommand): HotkeyCommand | undefined {
-  return timelineToolHotkeys[hotkey]?.enabled === false ? undefined : hotkey
+  return KEYLESS_COMMANDS.has(hotkey) ? undefined : hotkey
 }
 
 function chooseTool(id: TimelineTool): void {

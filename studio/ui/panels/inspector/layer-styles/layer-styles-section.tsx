@@ -94,7 +94,7 @@ function StyleEntry({ name, items, itemIds }: StyleEntryProps) {
             row={row}
             items={items}
             itemIds={itemIds}
-            settings={items.map((item) => settingsOf(item, name))}
+            settingsOf={(item) => settingsOf(item, name)}
             patchOf={({ layerStyles }, change) => ({
               layerStyles: mergeLayerStyles(layerStyles, { [name]: change }),
             })}

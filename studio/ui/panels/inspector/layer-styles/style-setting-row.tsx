@@ -1,4 +1,3 @@
-import { firstOf } from '@/base/known-entries'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { GradientStop, PaintBlendMode, TimelineItem } from '@/document/records'
 import { Segmented } from '@/ui/kit/segmented'
@@ -22,8 +21,7 @@ interface StyleSettingRowProps {
   row: StyleRow
   items: readonly TimelineItem[]
   itemIds: readonly string[]
-  /** Of each layer. */
-  settings: readonly Readonly<Record<string, unknown>>[]
+  settingsOf(item: TimelineItem): Readonly<Record<string, unknown>>
   patchOf(item: TimelineItem, change: object): ItemPatch
   onCommit(change: object): void
 }
@@ -55,13 +53,13 @@ interface BlendChoiceRowProps {
 
 /** Numbers and colours are properties that can be keyed, the rest is written into the style. */
 export function StyleSettingRow(props: StyleSettingRowProps) {
-  const { row, items, itemIds, settings, patchOf, onCommit } = props
+  const { row, items, itemIds, settingsOf, patchOf, onCommit } = props
   const translate = useTranslate()
   if (row.kind === 'gradient') {
     return (
       <GradientRows
         items={items}
-        stops={firstOf(settings).gradientStops as GradientStop[]}
+        stopsOf={(item) => settingsOf(item).gradientStops as GradientStop[]}
         command="SET_LAYER_STYLE"
         patchOf={(item, gradientStops) => patchOf(item, { gradientStops })}
       />
@@ -72,7 +70,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
   if (row.kind === 'color') return <ColorRow itemIds={itemIds} property={row.property} label={label} />
   const unset =
     row.kind === 'switch' ? row.isOnUnset === true : row.kind === 'choice' ? row.values[0] : 'normal'
-  const value = sharedValue(settings.map((style) => style[row.field] ?? unset))
+  const value = sharedValue(items.map((item) => settingsOf(item)[row.field] ?? unset))
   if (row.kind === 'blend') {
     return (
       <BlendChoiceRow

@@ -35,7 +35,9 @@ export function ModelSection({ item }: { item: ModelItem }) {
   const translate = useTranslate()
   const { source } = item
   return (
-    <PropertySection title={translate('scene3d.model.title')}>
+    <PropertySection
+      title={translate(`scene3d.${source.kind === 'primitive' ? 'primitive' : 'model'}.title`)}
+    >
       {source.kind === 'primitive' ? (
         <PrimitiveRows item={item} source={source} />
       ) : (

@@ -23,10 +23,10 @@ export function ExtraFills({ shapes }: { shapes: readonly ShapeItem[] }) {
       field="extraFills"
       prefix="extraFill"
       fresh={{ color: '#ffffff', opacity: 0.5 }}
-      rows={(fill, index, patchOf) => (
+      rows={(index, having, patchOf) => (
         <FillRows
-          shapes={shapes}
-          paint={fill}
+          shapes={having}
+          paintOf={({ extraFills }) => extraFills![index]!}
           colorKey={`extraFill:${index}:color`}
           opacityKey={`extraFill:${index}:opacity`}
           patchOf={patchOf}
@@ -43,9 +43,7 @@ export function ExtraStrokes({ shapes }: { shapes: readonly ShapeItem[] }) {
       field="extraStrokes"
       prefix="extraStroke"
       fresh={{ color: '#ffffff', width: 8 }}
-      rows={(stroke, index, patchOf) => (
-        <ExtraStrokeRows shapes={shapes} stroke={stroke} index={index} patchOf={patchOf} />
-      )}
+      rows={(index, having, patchOf) => <ExtraStrokeRows shapes={having} index={index} patchOf={patchOf} />}
     />
   )
 }
@@ -56,13 +54,14 @@ interface ExtraPaintsProps<Paint> {
   prefix: 'extraFill' | 'extraStroke'
   fresh: Paint
   rows(
-    paint: Paint,
     index: number,
+    /** The shapes whose list is long enough. */
+    having: readonly ShapeItem[],
     patchOf: (shape: ShapeItem, change: Partial<Paint>) => ItemPatch,
   ): ReactNode
 }
 
-/** The list of the first shape; changes of its order go to all. */
+/** The list of the first shape; each shape's own entry at the same place follows. */
 function ExtraPaints<Paint extends ExtraFill | ExtraStroke>(props: ExtraPaintsProps<Paint>) {
   const { shapes, field, prefix, fresh, rows } = props
   const translate = useTranslate()
@@ -77,8 +76,8 @@ function ExtraPaints<Paint extends ExtraFill | ExtraStroke>(props: ExtraPaintsPr
       },
       'SET_SHAPE_PROPERTY',
     )
-  const reorder = (next: Paint[]) => {
-    if (!refusesNewOrder(shapes, prefix)) commit(() => next)
+  const reorder = (change: (list: Paint[]) => Paint[]) => {
+    if (!refusesNewOrder(shapes, prefix)) commit(change)
   }
   return (
     <>
@@ -93,13 +92,17 @@ function ExtraPaints<Paint extends ExtraFill | ExtraStroke>(props: ExtraPaintsPr
             enabled={paint.enabled !== false}
             index={index}
             count={paints.length}
-            onMove={(step) => reorder(moveListEntry(paints, index, step))}
-            onRemove={() => reorder(paints.toSpliced(index, 1))}
+            onMove={(step) => reorder((list) => moveListEntry(list, index, step))}
+            onRemove={() => reorder((list) => list.toSpliced(index, 1))}
             onToggle={(isOn) =>
               commit((list) => changeIn(list, { enabled: isOn ? undefined : false } as Partial<Paint>))
             }
           >
-            {rows(paint, index, (shape, change) => ({ [field]: changeIn(listOf(shape), change) }))}
+            {rows(
+              index,
+              shapes.filter((shape) => listOf(shape).length > index),
+              (shape, change) => ({ [field]: changeIn(listOf(shape), change) }),
+            )}
           </ListEntry>
         )
       })}
@@ -107,7 +110,7 @@ function ExtraPaints<Paint extends ExtraFill | ExtraStroke>(props: ExtraPaintsPr
         variant="ghost"
         size="xs"
         disabled={paints.length >= MOST_PAINTS}
-        onClick={() => commit((list) => [...list, fresh])}
+        onClick={() => commit((list) => [...list, fresh].slice(0, MOST_PAINTS))}
       >
         <AddIcon />
         {translate(`editor.shapePaints.${prefix}Add`)}

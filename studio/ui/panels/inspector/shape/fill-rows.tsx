@@ -11,7 +11,7 @@ import { ColorRow, NumberRow } from '../property-fields'
 import { GradientRows, OwnGradientRows } from './gradient-rows'
 
 /** Everything that tells how an area is filled. */
-export type FillPaint = Omit<ExtraFill, 'enabled'>
+type FillPaint = Omit<ExtraFill, 'enabled'>
 type FillType = NonNullable<FillPaint['fillType']>
 
 const FILL_TYPES: readonly FillType[] = ['solid', 'linear', 'radial', 'conic', 'diamond']
@@ -35,8 +35,7 @@ const FOCAL_POINT = ['gradientFocalX', 'gradientFocalY']
 
 interface FillRowsProps {
   shapes: readonly ShapeItem[]
-  /** Of the first shape. */
-  paint: FillPaint
+  paintOf(shape: ShapeItem): FillPaint
   colorKey: string
   opacityKey?: string
   /** The paint is the shape's own: its gradient can be keyed. */
@@ -44,20 +43,30 @@ interface FillRowsProps {
   patchOf(shape: ShapeItem, change: Partial<FillPaint>): ItemPatch
 }
 
-export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }: FillRowsProps) {
+export function FillRows({ shapes, paintOf, colorKey, opacityKey, isOwn, patchOf }: FillRowsProps) {
   const translate = useTranslate()
   const itemIds = shapes.map(({ id }) => id)
-  const fillType = isOwn
-    ? mixedPropertyValue<FillType>(shapes, (shape) => shape.fillType, 'solid')
-    : (paint.fillType ?? 'solid')
-  const stops = paint.gradientStops ?? defaultGradientStops(paint.color)
-  const commit = (change: Partial<FillPaint>) =>
-    commitPatch(itemIds, (shape) => patchOf(shape as ShapeItem, change), 'SET_SHAPE_PROPERTY')
+  const fillType = mixedPropertyValue<FillType, ShapeItem>(
+    shapes,
+    (shape) => paintOf(shape).fillType,
+    'solid',
+  )
+  const stopsOf = (shape: ShapeItem) => {
+    const { gradientStops, color } = paintOf(shape)
+    return gradientStops ?? defaultGradientStops(color)
+  }
   const chooseType = (type: FillType) =>
-    commit({
-      fillType: type,
-      ...(type !== 'solid' && !paint.gradientStops && { gradientStops: stops }),
-    })
+    commitPatch(
+      itemIds,
+      (item) => {
+        const shape = item as ShapeItem
+        return patchOf(shape, {
+          fillType: type,
+          ...(type !== 'solid' && !paintOf(shape).gradientStops && { gradientStops: stopsOf(shape) }),
+        })
+      },
+      'SET_SHAPE_PROPERTY',
+    )
   return (
     <>
       <ChoiceRow
@@ -71,12 +80,12 @@ export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }
       )}
       {fillType !== 'solid' && fillType !== 'mixed' && (
         <>
-          {isOwn && shapes.every((shape) => shape.gradientStops?.length === stops.length) ? (
-            <OwnGradientRows shapes={shapes} stops={stops} />
+          {isOwn && hasStopsAlike(shapes) ? (
+            <OwnGradientRows shapes={shapes} />
           ) : (
             <GradientRows
               items={shapes}
-              stops={stops}
+              stopsOf={stopsOf}
               command="SET_SHAPE_PROPERTY"
               patchOf={(shape, gradientStops) => patchOf(shape, { gradientStops })}
             />
@@ -94,7 +103,7 @@ export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }
                 min={min}
                 max={max}
                 command="SET_SHAPE_PROPERTY"
-                read={() => paint[field] ?? unset}
+                read={(shape) => paintOf(shape)[field] ?? unset}
                 patchOf={(shape, value) => patchOf(shape, { [field]: value })}
               />
             )
@@ -111,5 +120,13 @@ export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }
         />
       )}
     </>
+  )
+}
+
+/** Keys name the stops by their place, so each shape must have them. */
+function hasStopsAlike(shapes: readonly ShapeItem[]): boolean {
+  const [first] = shapes
+  return shapes.every(
+    ({ gradientStops }) => gradientStops && gradientStops.length === first?.gradientStops?.length,
   )
 }

@@ -4,20 +4,23 @@ import type { GradientStop } from '@/document/records'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './gradient-editor.css'
-import { changeGradientStop, gradientStopAt } from './gradient-stops'
-
-const MOST_STOPS = 32
-const FEWEST_STOPS = 2
+import {
+  addGradientStop,
+  changeGradientStop,
+  type GradientChange,
+  removeGradientStop,
+} from './gradient-stops'
 
 interface GradientEditorProps {
+  /** Of the first layer. */
   stops: readonly GradientStop[]
-  onPreview(stops: GradientStop[]): void
-  onCommit(stops: GradientStop[]): void
+  onPreview(change: GradientChange): void
+  onCommit(change: GradientChange): void
   onCancel(): void
   /** Answers whether the place of a stop is keyed, and keys it then. */
   keyPosition?(index: number, position: number): boolean
-  /** Keys may hold the stops in their order. */
-  refusesNewOrder?(): boolean
+  /** Keys may hold the stops in their order. A stop that is only moved may go where it keeps its index. */
+  refusesNewOrder?(change: GradientChange, index?: number): boolean
   /** The values of the stop that is chosen. */
   stopRows(index: number): ReactNode
 }
@@ -34,22 +37,23 @@ export function GradientEditor(props: GradientEditorProps) {
     const { left, width } = bar.current.getBoundingClientRect()
     return Math.max(0, Math.min(100, Math.round(((clientX - left) / width) * 100)))
   }
+  const commit = (change: GradientChange) => {
+    onCommit(change)
+    setChosen(change(stops).index)
+  }
   const add = (position: number) => {
-    if (refusesNewOrder?.()) return
-    const next = [...stops, gradientStopAt(stops, position)].sort((a, b) => a.position - b.position)
-    onCommit(next)
-    setChosen(next.findLastIndex((stop) => stop.position === position))
+    const change: GradientChange = (list) => addGradientStop(list, position)
+    if (!refusesNewOrder?.(change)) commit(change)
   }
   const remove = (at: number) => {
-    if (stops.length > FEWEST_STOPS && !refusesNewOrder?.())
-      onCommit(stops.filter((_, other) => other !== at))
+    const change: GradientChange = (list) => removeGradientStop(list, at)
+    if (!refusesNewOrder?.(change)) commit(change)
   }
   const move = (at: number, position: number) => {
     if (keyPosition?.(at, position)) return
-    const changed = changeGradientStop(stops, at, { position })
-    if (changed.index !== at && refusesNewOrder?.()) return onCancel()
-    onCommit(changed.stops)
-    setChosen(changed.index)
+    const change: GradientChange = (list) => changeGradientStop(list, at, { position })
+    if (refusesNewOrder?.(change, at)) return onCancel()
+    commit(change)
   }
 
   const colors = stops.map(({ color, position, opacity = 1 }) => {
@@ -65,7 +69,7 @@ export function GradientEditor(props: GradientEditorProps) {
         className="quobrix-gradient-bar"
         style={{ backgroundImage: `linear-gradient(to right, ${colors.join(', ')})` }}
         onClick={(event) => {
-          if (event.target === bar.current && stops.length < MOST_STOPS) add(positionAt(event.clientX))
+          if (event.target === bar.current) add(positionAt(event.clientX))
         }}
       >
         {stops.map(({ position, color }, at) => (
@@ -85,7 +89,7 @@ export function GradientEditor(props: GradientEditorProps) {
                 {
                   move({ clientX }) {
                     target = positionAt(clientX)
-                    onPreview(changeGradientStop(stops, at, { position: target }, true).stops)
+                    onPreview((list) => changeGradientStop(list, at, { position: target }, true))
                   },
                   end: () => move(at, target),
                   cancel: onCancel,

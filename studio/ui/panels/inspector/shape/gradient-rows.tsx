@@ -1,15 +1,17 @@
+import { firstOf } from '@/base/known-entries'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { GradientStop, ShapeItem, TimelineItem } from '@/document/records'
+import { gradientStopsOf } from '@/executor/edits/finishing/shape-style-patch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { FieldFormat } from '../field-format'
-import { useLiveProperties } from '../live-values'
+import { liveValueOf, useLiveProperties } from '../live-values'
 import { PlainColorRow } from '../plain-color-row'
 import { PlainNumberRow } from '../plain-number-row'
 import { cancelPreview, commitPatch, commitProperties, previewPatch } from '../property-edits'
 import { ColorRow, NumberRow } from '../property-fields'
 import { GradientEditor } from './gradient-editor'
-import { changeGradientStop } from './gradient-stops'
+import { changeGradientStop, type GradientChange } from './gradient-stops'
 import { refusesNewOrder } from './shape-lists'
 
 const POSITION: FieldFormat = { scale: 1, step: 1, unit: '%', min: 0, max: 100 }
@@ -17,17 +19,18 @@ const OPACITY: FieldFormat = { scale: 100, step: 1, unit: '%', min: 0, max: 100 
 
 interface GradientRowsProps<Item extends TimelineItem> {
   items: readonly Item[]
-  stops: readonly GradientStop[]
+  stopsOf(item: Item): readonly GradientStop[]
   command: string
   patchOf(item: Item, stops: GradientStop[]): ItemPatch
 }
 
 /** A gradient whose stops have no keys. */
 export function GradientRows<Item extends TimelineItem>(props: GradientRowsProps<Item>) {
-  const { items, stops, command, patchOf } = props
+  const { items, stopsOf, command, patchOf } = props
   const labels = useStopLabels()
+  const stops = stopsOf(firstOf(items))
   const change = (item: Item, index: number, patch: Partial<GradientStop>) =>
-    patchOf(item, changeGradientStop(stops, index, patch).stops)
+    patchOf(item, changeGradientStop(stopsOf(item), index, patch).stops)
   const stopRows = (index: number) => (
     <>
       <PlainColorRow
@@ -44,7 +47,7 @@ export function GradientRows<Item extends TimelineItem>(props: GradientRowsProps
         min={0}
         max={100}
         command={command}
-        read={() => stops[index]!.position}
+        read={(item) => stopsOf(item)[index]?.position}
         patchOf={(item, position) => change(item, index, { position })}
       />
       <PlainNumberRow
@@ -54,7 +57,7 @@ export function GradientRows<Item extends TimelineItem>(props: GradientRowsProps
         min={0}
         max={100}
         command={command}
-        read={() => Math.round((stops[index]!.opacity ?? 1) * 100)}
+        read={(item) => Math.round((stopsOf(item)[index]?.opacity ?? 1) * 100)}
         patchOf={(item, percent) => change(item, index, { opacity: percent / 100 })}
       />
     </>
@@ -63,21 +66,11 @@ export function GradientRows<Item extends TimelineItem>(props: GradientRowsProps
 }
 
 /** The gradient of the shapes' own fill: each stop can be keyed. */
-export function OwnGradientRows({
-  shapes,
-  stops,
-}: {
-  shapes: readonly ShapeItem[]
-  stops: readonly GradientStop[]
-}) {
+export function OwnGradientRows({ shapes }: { shapes: readonly ShapeItem[] }) {
   const labels = useStopLabels()
   const itemIds = shapes.map(({ id }) => id)
-  const keys = stops.flatMap((_, at) => [`gradientStop:${at}:position`, `gradientStop:${at}:opacity`])
-  const values = useLiveProperties(itemIds[0]!, keys) as readonly (number | undefined)[]
-  const shown = stops.map(({ color, ...stop }, at): GradientStop => {
-    const opacity = values[2 * at + 1] ?? stop.opacity ?? 1
-    return { position: values[2 * at] ?? stop.position, color, ...(opacity < 1 && { opacity }) }
-  })
+  const first = firstOf(shapes)
+  useLiveProperties(first.id, stopKeysOf(first).flat())
   const keyPosition = (index: number, position: number) => {
     const property = `gradientStop:${index}:position`
     const { keyframesByItemId } = KeyframesStore.getState()
@@ -91,6 +84,7 @@ export function OwnGradientRows({
   }
   const edits = stopEdits({
     items: shapes,
+    stopsOf: liveStopsOf,
     command: 'SET_SHAPE_PROPERTY',
     patchOf: (_, gradientStops) => ({ gradientStops }),
   })
@@ -106,26 +100,46 @@ export function OwnGradientRows({
   }
   return (
     <GradientEditor
-      stops={shown}
+      stops={liveStopsOf(first)}
       {...edits}
       keyPosition={keyPosition}
-      refusesNewOrder={() => refusesNewOrder(shapes, 'gradientStop')}
+      refusesNewOrder={(change, index) =>
+        shapes.some((shape) => change(liveStopsOf(shape)).index !== index) &&
+        refusesNewOrder(shapes, 'gradientStop')
+      }
       stopRows={stopRows}
     />
   )
 }
 
-function stopEdits<Item extends TimelineItem>({
-  items,
-  command,
-  patchOf,
-}: Omit<GradientRowsProps<Item>, 'stops'>) {
+/** Each layer's own gradient is changed. */
+function stopEdits<Item extends TimelineItem>(props: GradientRowsProps<Item>) {
+  const { items, stopsOf, command, patchOf } = props
   const itemIds = items.map(({ id }) => id)
+  const changed = (item: Item, change: GradientChange) => patchOf(item, change(stopsOf(item)).stops)
   return {
-    onPreview: (next: GradientStop[]) => previewPatch(items, (item) => patchOf(item, next)),
-    onCommit: (next: GradientStop[]) => commitPatch(itemIds, (item) => patchOf(item as Item, next), command),
+    onPreview: (change: GradientChange) => previewPatch(items, (item) => changed(item, change)),
+    onCommit: (change: GradientChange) =>
+      commitPatch(itemIds, (item) => changed(item as Item, change), command),
     onCancel: () => cancelPreview(itemIds),
   }
+}
+
+/** As they are at the playhead. */
+function liveStopsOf(shape: ShapeItem): GradientStop[] {
+  const keys = stopKeysOf(shape)
+  return gradientStopsOf(shape).map((stop, at) => {
+    const [position = stop.position, opacity = stop.opacity ?? 1] = keys[at]!.map(
+      (key) => liveValueOf(shape.id, key) as number | undefined,
+    )
+    return { position, color: stop.color, ...(opacity < 1 && { opacity }) }
+  })
+}
+
+function stopKeysOf(shape: ShapeItem): string[][] {
+  return gradientStopsOf(shape).map((_, at) =>
+    ['position', 'opacity'].map((field) => `gradientStop:${at}:${field}`),
+  )
 }
 
 function useStopLabels() {

@@ -2,6 +2,28 @@ import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
 import { mapTuple } from '@/base/map-tuple'
 import type { GradientStop } from '@/document/records'
 
+/** Told without a list, so that every selected layer's own gradient can follow. */
+export type GradientChange = (stops: readonly GradientStop[]) => { stops: GradientStop[]; index: number }
+
+const MOST_STOPS = 32
+const FEWEST_STOPS = 2
+
+export function addGradientStop(
+  stops: readonly GradientStop[],
+  position: number,
+): ReturnType<GradientChange> {
+  if (stops.length >= MOST_STOPS) return { stops: [...stops], index: stops.length - 1 }
+  const next = [...stops, gradientStopAt(stops, position)].sort((a, b) => a.position - b.position)
+  return { stops: next, index: next.findLastIndex((stop) => stop.position === position) }
+}
+
+export function removeGradientStop(
+  stops: readonly GradientStop[],
+  index: number,
+): ReturnType<GradientChange> {
+  return { stops: stops.length > FEWEST_STOPS ? stops.toSpliced(index, 1) : [...stops], index }
+}
+
 /** A new stop that leaves the gradient as it looks. */
 export function gradientStopAt(stops: readonly GradientStop[], position: number): GradientStop {
   const next = stops.findIndex((stop) => stop.position > position)

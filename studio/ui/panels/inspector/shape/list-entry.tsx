@@ -57,7 +57,8 @@ export function ListEntry(props: ListEntryProps) {
   )
 }
 
-/** The list with the entry one place on. */
+/** The list with the entry one place on, if it has both places. */
 export function moveListEntry<Entry>(list: readonly Entry[], index: number, step: -1 | 1): Entry[] {
-  return list.toSpliced(index, 1).toSpliced(index + step, 0, list[index]!)
+  const hasPlaces = Math.max(index, index + step) < list.length
+  return hasPlaces ? list.toSpliced(index, 1).toSpliced(index + step, 0, list[index]!) : [...list]
 }

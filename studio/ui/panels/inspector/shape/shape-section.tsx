@@ -102,7 +102,6 @@ interface OwnPaintProps {
 function OwnFill({ shapes, itemIds }: OwnPaintProps) {
   const translate = useTranslate()
   const isOn = useLiveValues(itemIds, 'fillEnabled').some((value) => value !== false)
-  const [first] = shapes as readonly [ShapeItem]
   return (
     <SettingGroup
       name={translate('editor.shapeSection.fill')}
@@ -112,11 +111,11 @@ function OwnFill({ shapes, itemIds }: OwnPaintProps) {
     >
       <FillRows
         shapes={shapes}
-        paint={{
-          ...first,
-          color: first.fillColor ?? '#000000',
-          gradientStops: first.fillType && first.fillType !== 'solid' ? gradientStopsOf(first) : undefined,
-        }}
+        paintOf={(shape) => ({
+          ...shape,
+          color: shape.fillColor ?? '#000000',
+          gradientStops: shape.fillType && shape.fillType !== 'solid' ? gradientStopsOf(shape) : undefined,
+        })}
         colorKey="fillColor"
         isOwn
         patchOf={(_, { color, opacity: _opacity, ...change }) => ({

@@ -116,13 +116,14 @@ function furtherDashes(shapes: readonly ShapeItem[]): string[] {
 
 interface ExtraStrokeRowsProps {
   shapes: readonly ShapeItem[]
-  stroke: ExtraStroke
   index: number
   patchOf(shape: ShapeItem, change: Partial<ExtraStroke>): ItemPatch
 }
 
-export function ExtraStrokeRows({ shapes, stroke, index, patchOf }: ExtraStrokeRowsProps) {
+export function ExtraStrokeRows({ shapes, index, patchOf }: ExtraStrokeRowsProps) {
   const translate = useTranslate()
+  const strokeOf = ({ extraStrokes }: ShapeItem) => extraStrokes![index]!
+  const isDashed = mixedPropertyValue(shapes, (shape) => strokeOf(shape).dash !== undefined, false)
   const itemIds = shapes.map(({ id }) => id)
   const number = (field: 'width' | 'opacity' | 'dash' | 'gap' | 'dashOffset', format: FieldFormat) => (
     <NumberRow
@@ -143,7 +144,7 @@ export function ExtraStrokeRows({ shapes, stroke, index, patchOf }: ExtraStrokeR
       {number('opacity', OPACITY)}
       <SwitchRow
         label={translate('editor.shapePaints.behindFill')}
-        checked={stroke.behindFill === true}
+        checked={mixedPropertyValue(shapes, (shape) => strokeOf(shape).behindFill, false)}
         onChange={(isBehind) =>
           commitPatch(
             itemIds,
@@ -154,16 +155,17 @@ export function ExtraStrokeRows({ shapes, stroke, index, patchOf }: ExtraStrokeR
       />
       <DashChoice
         shapes={shapes}
-        isDashed={stroke.dash !== undefined}
-        patchOf={(shape, isDashed) =>
-          patchOf(shape, {
-            dash: isDashed ? DASH_WIDTHS * stroke.width : undefined,
-            gap: isDashed ? GAP_WIDTHS * stroke.width : undefined,
+        isDashed={isDashed}
+        patchOf={(shape, isOn) => {
+          const { width } = strokeOf(shape)
+          return patchOf(shape, {
+            dash: isOn ? DASH_WIDTHS * width : undefined,
+            gap: isOn ? GAP_WIDTHS * width : undefined,
             dashOffset: undefined,
           })
-        }
+        }}
       />
-      {stroke.dash !== undefined && (
+      {isDashed === true && (
         <>
           {number('dash', WIDTH)}
           {number('gap', WIDTH)}

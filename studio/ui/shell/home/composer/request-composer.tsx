@@ -11,6 +11,7 @@ import { readAgentChoice, rememberAgentChoice } from '@/conversation/session/age
 import { runModeInfo } from '@/creation/home/blueprints'
 import { writePromptChips } from '@/creation/home/prompt-chips'
 import type { Blueprint, ChipKind, RequestChips } from '@/creation/records'
+import { errorText } from '@/locales/error-text'
 import {
   hasMediaFilePickerSupport,
   pickMediaFolder,
@@ -195,6 +196,7 @@ function SendsPreview({ prompt, agentName, mode }: SendsPreviewProps) {
 
 /** A folder whose media the request may use. */
 function useFolderScan() {
+  const translate = useTranslate()
   const [scanning, setScanning] = useState<AbortController | null>(null)
   const [found, setFound] = useState<{ name: string; scan: FolderScan } | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -207,9 +209,10 @@ function useFolderScan() {
       setScanning(controller)
       const { scanImportFolder } = await import('@/storage/library/folder-scan')
       const scan = await scanImportFolder(folder, { signal: controller.signal })
-      setFound({ name: folder.name, scan })
+      if (scan.files.length > 0) setFound({ name: folder.name, scan })
+      else setError(translate('errors.folderWithoutMedia'))
     } catch (failure) {
-      if (!isAbortError(failure)) setError((failure as Error).message)
+      if (!isAbortError(failure)) setError(errorText((failure as Error).message))
     } finally {
       setScanning(null)
     }

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { QUICK_TOOLS, type QuickTool } from '@/creation/records'
 import { withEditorTexts } from '@/locales/runtime'
 import type { ProjectSummary } from '@/storage/records'
@@ -24,20 +23,14 @@ interface QuickToolsPanelProps {
   agentMissing: boolean
 }
 
-/** One job at a time, done without an agent. Where there is one, the forms stay closed until they are wanted. */
+/** One job at a time, done without an agent. */
 export function QuickToolsPanel({ recent, agentMissing }: QuickToolsPanelProps) {
   const translate = useTranslate()
   const [tool, chooseTool] = useStoredChoice('quobrix:quick-tools:tool', QUICK_TOOLS, 'blank')
-  const [isOpen, setIsOpen] = useState(agentMissing)
   const run = useQuickToolRun()
-  const form = isOpen && <ToolForm key={tool} tool={tool} run={run} recent={recent} />
-  const choose = (id: QuickTool) => {
-    chooseTool(id)
-    setIsOpen(true)
-  }
   return (
     <div className="quobrix-quick-tools" data-testid="quick-tools">
-      {agentMissing && form}
+      <ToolForm key={tool} tool={tool} run={run} recent={recent} />
       <section aria-labelledby="quick-tools-heading">
         <h2 id="quick-tools-heading">{translate('quickTools.heading')}</h2>
         <p data-testid="quick-tools-intro">
@@ -48,15 +41,14 @@ export function QuickToolsPanel({ recent, agentMissing }: QuickToolsPanelProps) 
             <li key={id}>
               <QuickToolCard
                 tool={id}
-                selected={isOpen && id === tool}
+                selected={id === tool}
                 disabled={run.running}
-                onChoose={() => choose(id)}
+                onChoose={() => chooseTool(id)}
               />
             </li>
           ))}
         </ul>
       </section>
-      {!agentMissing && form}
     </div>
   )
 }

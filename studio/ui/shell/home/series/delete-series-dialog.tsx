@@ -12,6 +12,7 @@ import {
 import { Button } from '@/ui/kit/button'
 import { DialogFooter, DialogHeader } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { useLiveEpisodes } from './live-series'
 
 interface DeleteSeriesDialogProps {
   series: SeriesRecord
@@ -22,7 +23,8 @@ interface DeleteSeriesDialogProps {
 export function DeleteSeriesDialog({ series, onClose, onDeleted }: DeleteSeriesDialogProps) {
   const translate = useTranslate()
   const [isDeleting, setIsDeleting] = useState(false)
-  const { id, name, episodes } = series
+  const { id, name } = series
+  const episodes = useLiveEpisodes(series)
   const hasEpisodes = episodes.length > 0
 
   const remove = async () => {

@@ -138,7 +138,7 @@ function SeriesPageDialog({ series, episodes, dialog, onClose }: SeriesPageDialo
     case 'delete':
       return (
         <DeleteSeriesDialog
-          series={{ ...series, episodes: [...episodes] }}
+          series={series}
           onClose={onClose}
           onDeleted={() => void navigate({ to: '/projects/series' })}
         />
