@@ -160,10 +160,11 @@ export function boundLayerIds(
   keyframes: readonly ItemKeyframes[],
   chosenIds: readonly string[],
 ): string[] {
-  const sources = namedLayers(items, keyframes)
-  const bound = new Map(Array.from(sources, ([id, named]) => [id, [...named]]))
+  const namedBy = layerNamer(items, keyframes)
+  const sources = items.map(({ id }) => [id, namedBy(id)] as const)
+  const bound = new Map(sources.map(([id, named]) => [id, [...named]]))
   for (const [id, named] of sources) for (const source of named) lookUp(bound, source).push(id)
-  return othersReached(chosenIds, bound)
+  return othersReached(chosenIds, (id) => bound.get(id) ?? [])
 }
 
 /** The other layers that the chosen ones hang on, through any between. */
@@ -171,34 +172,34 @@ export function layersNeededBy(
   chosenIds: readonly string[],
   { items, keyframes }: { items: readonly TimelineItem[]; keyframes: readonly ItemKeyframes[] },
 ): string[] {
-  return othersReached(chosenIds, namedLayers(items, keyframes))
+  return othersReached(chosenIds, layerNamer(items, keyframes))
 }
 
-/** The layers that each one names, be it as a parent, a matte or the source of a driver. */
-function namedLayers(
+/** Tells the layers that one names, be it as a parent, a matte or the source of a driver. */
+function layerNamer(
   items: readonly TimelineItem[],
   keyframes: readonly ItemKeyframes[],
-): Map<string, string[]> {
+): (itemId: string) => string[] {
   const itemById = new Map(items.map((item) => [item.id, item]))
   const containerById = new Map(keyframes.map((container) => [container.itemId, container]))
-  return new Map(
-    items.map((item) => {
-      const sources = directSources(
-        item.id,
-        (itemId) => itemById.get(itemId),
-        (itemId) => containerById.get(itemId),
-        { layers: items },
-      )
-      // A sound lands with a layer without hanging on it.
-      const named = referencedItemIds(patchItem(item, { alignedTo: undefined }))
-      return [item.id, [...sources, ...named].filter((id) => itemById.has(id))]
-    }),
-  )
+  return (itemId) => {
+    const item = itemById.get(itemId)
+    if (!item) return []
+    const sources = directSources(
+      itemId,
+      (id) => itemById.get(id),
+      (id) => containerById.get(id),
+      { layers: items },
+    )
+    // A sound lands with a layer without hanging on it.
+    const named = referencedItemIds(patchItem(item, { alignedTo: undefined }))
+    return [...sources, ...named].filter((id) => itemById.has(id))
+  }
 }
 
-function othersReached(chosenIds: readonly string[], next: ReadonlyMap<string, string[]>): string[] {
+function othersReached(chosenIds: readonly string[], next: (id: string) => string[]): string[] {
   const chosen = new Set(chosenIds)
-  return [...reachable(chosenIds, (id) => next.get(id) ?? [])].filter((id) => !chosen.has(id))
+  return [...reachable(chosenIds, next)].filter((id) => !chosen.has(id))
 }
 
 /** What a layer reads itself: its parents, its rig and what its drivers name. */

@@ -20,13 +20,18 @@ export function copyItems(
   const idOfCopy = new Map<string, string>()
   const tracksOfCopies = new Map<string, Set<string>>()
   const shiftOfCopy = new Map<string, number>()
-  const renew = idRenewal()
+  /** The first copy of an origin is the origin of the others. */
+  const originOfCopies = new Map<string, string>()
+  const renewGroup = idRenewal()
 
   const copies = items.flatMap((item, at) => {
     const placement = placements[at]
     if (!placement) return []
     const id = newId()
     idOfCopy.set(item.id, id)
+    const origin = item.originId ?? item.id
+    const originId = originOfCopies.get(origin) ?? id
+    originOfCopies.set(origin, originId)
     const copyTracks = tracksOfCopies.get(item.trackId) ?? new Set()
     tracksOfCopies.set(item.trackId, copyTracks.add(placement.trackId))
     const copy: TimelineItem = {
@@ -34,9 +39,9 @@ export function copyItems(
       id,
       from: placement.from,
       trackId: placement.trackId,
-      originId: renew(item.originId ?? item.id),
+      originId,
     }
-    if (item.linkedGroupId) copy.linkedGroupId = renew(item.linkedGroupId)
+    if (item.linkedGroupId) copy.linkedGroupId = renewGroup(item.linkedGroupId)
     shiftOfCopy.set(id, placement.from - item.from)
     return [normalizeTimelineItem(copy)]
   })

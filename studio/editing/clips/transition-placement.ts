@@ -137,8 +137,9 @@ export function placeTransitions({
   selectedItemIds,
   ...options
 }: PlacementOptions & { selectedItemIds: readonly string[] }): TransitionPlacement | null {
+  const selected = new Set(selectedItemIds)
   const [picture, ...others] = options.items.filter(
-    (item) => isTransitionCapable(item) && selectedItemIds.includes(item.id),
+    (item) => selected.has(item.id) && isTransitionCapable(item),
   )
   if (!picture || others.length > 0) return null
   const right = planTransitionAtEdge({ ...options, itemId: picture.id, edge: 'right' })

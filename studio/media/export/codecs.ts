@@ -49,7 +49,7 @@ const CODEC_EFFICIENCY: Record<VideoCodec, number> = { avc: 1, vp8: 1, vp9: 0.7,
 const LOWEST_BITRATE = 250_000
 const HIGHEST_BITRATE = 200_000_000
 
-/** What the page's encoder takes, the best first. */
+/** What the browser encodes, the best first. */
 export async function probeVideoCodecs(
   { width, height, bitrate }: { width: number; height: number; bitrate: number },
   codecs: readonly VideoCodec[] = CODECS,

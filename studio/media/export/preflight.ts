@@ -3,7 +3,8 @@ import type { TextIn, TextKey } from '@/base/translate'
 import type { ExportComposition, ExportSettings, RenderSettings } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
 import { hasItemsWithSound } from './audio-track'
-import { CODEC_LABELS, chooseVideoCodec, holdsVideoCodec, probeTenBitCodec, probeVideoCodecs } from './codecs'
+import { findVideoCodecs } from './codec-probe'
+import { CODEC_LABELS, chooseVideoCodec, holdsVideoCodec } from './codecs'
 import { hasAnimatedImageItems } from './export-worker'
 import { prepareExportComposition } from './prepare-composition'
 import { buildRenderSettings, isTenBit, renderSettingsProblem, withCodec } from './render-settings'
@@ -90,9 +91,8 @@ export async function resolveExportSettings(
   const { codec, container, resolution, videoBitrate } = clientSettings
   // Ten bits have one codec alone.
   const isFixed = isTenBit(clientSettings.colorSpace)
-  const probe = () =>
-    isFixed ? probeTenBitCodec() : probeVideoCodecs({ ...resolution, bitrate: videoBitrate })
-  const supportedVideoCodecs = supportedCodecs ?? (await probe())
+  const wanted = isFixed ? 'ten bits' : { ...resolution, bitrate: videoBitrate }
+  const supportedVideoCodecs = supportedCodecs ?? (await findVideoCodecs(wanted))
   if (supportedVideoCodecs.includes(codec) && holdsVideoCodec(container, codec)) {
     return { clientSettings, supportedVideoCodecs }
   }

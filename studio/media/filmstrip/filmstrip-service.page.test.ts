@@ -104,6 +104,18 @@ it('ends its work for a medium that is cleared, and keeps nothing', async () => 
   expect(await readStoredStrip('deleted')).toBeNull()
 })
 
+it('keeps what somebody asks for while the medium is still being cleared', async () => {
+  const src = addressOf(film)
+  const ask = () =>
+    filmstripService.getFilmstrip('cleared', src, SECONDS, undefined, null, { targetFrameIndices: [3] })
+  const storedIndices = async () => (await readStoredStrip('cleared'))?.pictures.map(({ index }) => index)
+  await ask()
+  await vi.waitFor(async () => expect(await storedIndices()).toEqual([3]))
+  const [, anew] = await Promise.all([filmstripService.clearMedia('cleared'), ask()])
+  expect(indicesOf(anew)).toEqual([3])
+  await vi.waitFor(async () => expect(await storedIndices()).toEqual([3]))
+})
+
 it('settles without frames when nothing can read the file, and goes on with the next', async () => {
   const broken = filmstripService.getFilmstrip('broken', addressOf(new Blob(['no film'])), 10)
   const next = filmstripService.getFilmstrip('next', addressOf(film), SECONDS, undefined, null, {

@@ -167,25 +167,33 @@ export const filmstripService = {
   /** Drops decoded pictures that storage has too. */
   softEvictMedia: (mediaId: string): boolean => strips.evictBitmaps(mediaId),
 
-  /** The file has gone or is another one now. */
+  /** Whoever shows the medium may ask anew at once, and waits until what was stored has gone. */
   async clearMedia(mediaId: string): Promise<void> {
-    forget(mediaId)
-    await deleteStoredStrip(mediaId)
+    endWork(mediaId)
+    const deletion = deleteStoredStrip(mediaId)
+    const medium = mediumOf(mediaId)
+    medium.loading = deletion
+      .catch(() => {})
+      .then(() => {
+        medium.loading = null
+        return null
+      })
+    strips.delete(mediaId)
+    await deletion
   },
 
   getMetrics: () => ({ ...extractionMetrics(), cacheBytes: strips.bytes, usedHeapBytes: usedHeapBytes() }),
 
   dispose(): void {
-    for (const mediaId of [...media.keys()]) forget(mediaId)
+    for (const mediaId of [...media.keys()]) endWork(mediaId)
     strips.clear()
     endFrameWorkers()
   },
 }
 
-function forget(mediaId: string): void {
+function endWork(mediaId: string): void {
   media.get(mediaId)?.ending.abort(new DOMException('The medium was cleared', 'AbortError'))
   filmstripService.abort(mediaId)
-  strips.delete(mediaId)
   media.delete(mediaId)
 }
 

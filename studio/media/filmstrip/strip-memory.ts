@@ -100,14 +100,14 @@ export class StripMemory {
     }
   }
 
+  /** Whoever looks at it is told, also when its strip was still on the way. */
   delete(mediaId: string): void {
-    const entry = this.entries.get(mediaId)
-    if (!entry) return
+    const { strip, bytes } = this.entries.get(mediaId) ?? { strip: EMPTY_STRIP, bytes: 0 }
     this.endIdleness(mediaId)
     this.entries.delete(mediaId)
-    this.totalBytes -= entry.bytes
+    this.totalBytes -= bytes
     for (const listener of this.listeners.get(mediaId) ?? []) listener(EMPTY_STRIP)
-    for (const frame of entry.strip.frames) releaseFrame(frame)
+    for (const frame of strip.frames) releaseFrame(frame)
   }
 
   clear(): void {

@@ -49,21 +49,20 @@ function useFilmstripFrames({
   useEffect(() => {
     if (!isShown || !blobUrl || duration <= 0) return
     const wanted = indices ? indices.split(' ').map(Number) : undefined
-    filmstripService
-      .getFilmstrip(
-        mediaId,
-        blobUrl,
-        duration,
-        undefined,
-        { startIndex, endIndex },
-        {
-          targetFrameIndices: wanted,
-          sourceIsHdr,
-        },
-      )
-      .catch((error) => {
-        if (!isAbortError(error)) log.warn(`Could not load the filmstrip of ${mediaId}`, error)
-      })
+    const ask = () => {
+      const priority = { startIndex, endIndex }
+      const options = { targetFrameIndices: wanted, sourceIsHdr }
+      filmstripService
+        .getFilmstrip(mediaId, blobUrl, duration, undefined, priority, options)
+        .catch((error) => {
+          if (!isAbortError(error)) log.warn(`Could not load the filmstrip of ${mediaId}`, error)
+        })
+    }
+    ask()
+    return filmstripService.subscribe(mediaId, () => {
+      // Cleared, they are asked for anew.
+      if (!filmstripService.getFromCacheSync(mediaId)) ask()
+    })
   }, [mediaId, blobUrl, duration, isShown, startIndex, endIndex, indices, sourceIsHdr])
 
   return { frames: strip?.frames ?? NO_FRAMES }

@@ -59,20 +59,23 @@ export const gifFrameCache = {
     }
   },
 
-  /** The file has gone or is another one now. */
+  /** What is on screen keeps its pictures until it asks for those of another file. */
   async clearMedia(mediaId: string): Promise<void> {
-    gifFrameCache.release([mediaId])
+    forget(mediaId)
     await deleteGifFrames(mediaId)
   },
   /** Frees the memory of a project that is left. */
   release(mediaIds: readonly string[]): void {
-    for (const mediaId of mediaIds) {
-      pendingRequests.get(mediaId)?.abort.abort(new DOMException('Aborted', 'AbortError'))
-      pendingRequests.delete(mediaId)
-      for (const frame of framesByMedia.get(mediaId)?.frames ?? []) frame.close()
-      framesByMedia.delete(mediaId)
-    }
+    for (const mediaId of mediaIds) for (const frame of forget(mediaId)?.frames ?? []) frame.close()
   },
+}
+
+function forget(mediaId: string): AnimatedImageFrames | undefined {
+  pendingRequests.get(mediaId)?.abort.abort(new DOMException('Aborted', 'AbortError'))
+  pendingRequests.delete(mediaId)
+  const known = framesByMedia.get(mediaId)
+  framesByMedia.delete(mediaId)
+  return known
 }
 
 /** A new GIF is ready before it is first shown. */

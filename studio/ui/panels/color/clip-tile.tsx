@@ -19,18 +19,21 @@ interface ClipTileProps {
   selected: boolean
   fps: number
   onSelect(clip: TimelineItem, event: MouseEvent): void
+  onFocus(clipId: string): void
 }
 
 /** A clip with its first picture as the grade leaves it. */
-export function ClipTile({ clip, index, trackName, selected, fps, onSelect }: ClipTileProps) {
+export function ClipTile({ clip, index, trackName, selected, fps, onSelect, onFocus }: ClipTileProps) {
   const media = useMediaMetadataById(clip.mediaId)
   const { hasGrade } = useMemo(() => gradeToCssFilter(clip.effects ?? []), [clip.effects])
   return (
     <button
       type="button"
       className="quobrix-clip-tile"
+      style={{ gridColumn: index + 1 }}
       aria-pressed={selected}
       onClick={(event) => onSelect(clip, event)}
+      onFocus={() => onFocus(clip.id)}
     >
       <span className="quobrix-clip-tile-picture" data-kind={clip.type}>
         {media && clip.type === 'video' && <VideoPicture clip={clip} media={media} fps={fps} />}

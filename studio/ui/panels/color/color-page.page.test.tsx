@@ -6,7 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { createSolidItem } from '@/document/core/new-items'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { fillTimeline } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { editorLayoutCssVariables } from '@/ui/shell/editor/layout-metrics'
@@ -132,6 +132,18 @@ test('a grade is copied to another clip, and a look and a LUT change the picture
   ItemsStore.getState()._updateItem('second', { fillColor: '#203040' })
   await userEvent.upload(document.querySelector('.quobrix-grade-toolbar input')!, file)
   await shows((pixel) => expect(pixel).toEqual([223, 207, 191]))
+})
+
+test('of a long film only the clips near the view are built', async () => {
+  const film = Array.from({ length: 500 }, (_, at) => makeClip(`clip ${at}`, 'V1', at * 10, at * 10 + 10))
+  fillTimeline({ items: film })
+  const tiles = () => [...document.querySelectorAll<HTMLElement>('.quobrix-clip-tile')]
+  await expect.poll(() => tiles().length).toBeGreaterThan(5)
+  expect(tiles().length).toBeLessThan(30)
+  const strip = tiles()[0]!.parentElement!
+  strip.scrollLeft = strip.scrollWidth
+  await expect.poll(() => tiles().at(-1)?.textContent).toContain('500clip 499')
+  expect(tiles().length).toBeLessThan(30)
 })
 
 test('the scopes follow the picture', async () => {

@@ -1,4 +1,5 @@
-import { type MouseEvent, useMemo } from 'react'
+import { type MouseEvent, type RefObject, useLayoutEffect, useMemo, useState } from 'react'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -12,7 +13,13 @@ import { ClipTile } from './clip-tile'
 import './color-timeline-navigator.css'
 import { NavigatorRuler } from './navigator-ruler-view'
 
-/** The clips that can be graded, in the order of the film. */
+/** px */
+const TILE_WIDTH = 124
+const GAP = 4
+/** Tiles are built before they come into view. */
+const NEAR_TILES = 3
+
+/** The clips that can be graded, in the order of the film. A film may have thousands: only tiles near the view are built. */
 export function ColorTimelineNavigator() {
   const translate = useTranslate()
   const items = useStore(ItemsStore, (state) => state.items)
@@ -21,24 +28,55 @@ export function ColorTimelineNavigator() {
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const clips = useMemo(() => items.filter(takesEffects).sort((a, b) => a.from - b.from), [items])
   const trackNames = useMemo(() => new Map(tracks.map(({ id, name }) => [id, name])), [tracks])
+  const strip = useElement<HTMLDivElement>()
+  const { first, end } = useTilesNearView(strip)
+  /** It stays built wherever the view goes: without its tile the keys would reach the timeline. */
+  const [focusedId, setFocusedId] = useState<string | undefined>(undefined)
   return (
     <section className="quobrix-color-navigator" aria-label={translate('editor.colorPanel.clips')}>
       <NavigatorRuler />
-      <div>
-        {clips.map((clip, index) => (
-          <ClipTile
-            key={clip.id}
-            clip={clip}
-            index={index}
-            trackName={trackNames.get(clip.trackId) ?? ''}
-            selected={selectedIds.has(clip.id)}
-            fps={fps}
-            onSelect={selectClip}
-          />
-        ))}
+      <div ref={strip} style={{ gap: GAP, gridTemplateColumns: `repeat(${clips.length}, ${TILE_WIDTH}px)` }}>
+        {clips.map(
+          (clip, index) =>
+            ((index >= first && index < end) || clip.id === focusedId) && (
+              <ClipTile
+                key={clip.id}
+                clip={clip}
+                index={index}
+                trackName={trackNames.get(clip.trackId) ?? ''}
+                selected={selectedIds.has(clip.id)}
+                fps={fps}
+                onSelect={selectClip}
+                onFocus={setFocusedId}
+              />
+            ),
+        )}
       </div>
     </section>
   )
+}
+
+function useTilesNearView(strip: RefObject<HTMLElement>): { first: number; end: number } {
+  const [range, setRange] = useState({ first: 0, end: 0 })
+  useLayoutEffect(() => {
+    const element = strip.current
+    const follow = () => {
+      const { scrollLeft, clientWidth } = element
+      const step = TILE_WIDTH + GAP
+      const first = Math.max(0, Math.floor(scrollLeft / step) - NEAR_TILES)
+      const end = Math.ceil((scrollLeft + clientWidth) / step) + NEAR_TILES
+      setRange((known) => (known.first === first && known.end === end ? known : { first, end }))
+    }
+    follow()
+    const sizes = new ResizeObserver(follow)
+    sizes.observe(element)
+    element.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      sizes.disconnect()
+      element.removeEventListener('scroll', follow)
+    }
+  }, [strip])
+  return range
 }
 
 /** With a modifier beside those that are selected, so that a copied grade goes to all of them. */

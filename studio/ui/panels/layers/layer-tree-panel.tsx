@@ -4,6 +4,7 @@ import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { resolveTimeline } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
+import { useDrawnCount } from '@/ui/kit/drawn-count'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LayerRow, type LayerRowActions, openCompoundClip } from './layer-row'
 import { buildLayerTree, type LayerTreeNode, type ReachedLayer } from './layer-tree'
@@ -43,11 +44,13 @@ export function LayerTreePanel() {
       ]
     })
   const label = translate('editor.panels.layers')
+  const rows = rowsOf(tree, 0)
+  const drawnCount = useDrawnCount(rows.length)
   return (
     <section className="quobrix-layer-tree" aria-label={label}>
       {tree.length === 0 && <p>{translate('editor.layerTree.empty')}</p>}
       <div role="tree" aria-label={label} aria-multiselectable="true">
-        {rowsOf(tree, 0)}
+        {rows.slice(0, drawnCount)}
       </div>
     </section>
   )

@@ -5,6 +5,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { proxyKeyOf } from '@/storage/library/proxy-key'
 import { libraryPorts } from '@/storage/ports'
 import type { MediaMetadata } from '@/storage/records'
+import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 
 export interface MaintenanceSummary {
   total: number
@@ -18,6 +19,7 @@ export interface MaintenanceSummary {
 
 const THUMBNAIL_SIZE = { width: 320, height: 180 }
 const MOST_NAMES = 3
+const AT_ONCE = 8
 
 const log = createLogger('MediaMaintenance')
 
@@ -150,12 +152,12 @@ function withMissing(message: string, { missingItems = [] }: MaintenanceSummary)
   return `${message} ${translate('settings.feedback.filesMissing', { names: listNames(missingItems) })}`
 }
 
-/** Answers the names of those that failed. */
+/** Answers the names of those that failed. Thousands at once would hold the page. */
 async function runOnAll(
   items: readonly MediaMetadata[],
   run: (media: MediaMetadata) => Promise<boolean>,
 ): Promise<string[]> {
-  const results = await Promise.all(items.map(run))
+  const results = await mapWithConcurrency(items, AT_ONCE, run)
   return items.filter((_, at) => !results[at]).map(({ fileName }) => fileName)
 }
 

@@ -18,6 +18,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { resolveTracks } from '@/document/core/tracks'
 import type { ItemKeyframes } from '@/document/records'
+import { useDrawnCount } from '@/ui/kit/drawn-count'
 import { useTranslate } from '@/ui/kit/use-translate'
 import '@/ui/panels/layers/layer-tree.css'
 import '@/ui/timeline/keyframes/dopesheet.css'
@@ -32,6 +33,7 @@ import { useTimelineHotkeys } from '@/ui/timeline/use-timeline-hotkeys'
 import { onNewSelectedClips } from '@/ui/timeline/viewport/reveal'
 import { chooseMotionKey } from './key-drag'
 import { duplicateLayers, pasteLayers } from './layer-copies'
+import { LANE_HEIGHT_PX } from './layer-lanes'
 import { LayerRow } from './layer-row'
 import { type MotionKeyframeRef, MotionKeysStore, referenceKey } from './motion-keys'
 import { LayerContextMenu, MotionKeyMenu } from './motion-menus'
@@ -178,10 +180,12 @@ function LayerRows() {
     const orderOf = (trackId: string) => trackById.get(trackId)?.order ?? 0
     return items.toSorted((a, b) => orderOf(a.trackId) - orderOf(b.trackId) || a.from - b.from)
   }, [items, trackById])
+  const drawnCount = useDrawnCount(layers.length)
+  const waitingCount = layers.length - drawnCount
   if (layers.length === 0) {
     return <li className="quobrix-keyframe-hint">{translate('editor.layerTree.empty')}</li>
   }
-  return layers.map((item) => {
+  const rows = layers.slice(0, drawnCount).map((item) => {
     const itemKeyframes = keyframesByItemId.get(item.id)
     return (
       <LayerRow
@@ -196,6 +200,12 @@ function LayerRows() {
       />
     )
   })
+  return (
+    <>
+      {rows}
+      {waitingCount > 0 && <li aria-hidden="true" style={{ height: waitingCount * LANE_HEIGHT_PX }} />}
+    </>
+  )
 }
 
 function isAnimated(itemKeyframes: ItemKeyframes | undefined): boolean {

@@ -4,8 +4,9 @@ import { parseSubtitleMarkup } from '@/text/captions/markup'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
+import { frameToPixels } from '../viewport/scale'
 import { useShownFrames } from '../viewport/shown-frames'
-import { keepFromClip, placeInCaptions, showCaptionMoment } from './caption-moments'
+import { captionChipText, keepFromClip, placeInCaptions, showCaptionMoment } from './caption-moments'
 import { CaptionWords } from './caption-words'
 
 /** Below it the words of a line would be cut off. */
@@ -15,7 +16,8 @@ const NARROWEST_LINE_PX = 3
 
 /** The lines of a caption clip in or near the view, each over the time that it shows; word by word where there is room. */
 export function CaptionChips({ item, fps }: { item: CaptionItem; fps: number }) {
-  const pixelsPerSecond = useContentPixelsPerSecond()
+  // The scale of the content trails a zoom out: by it alone all lines of the film would be drawn for a moment.
+  const pixelsPerSecond = Math.min(useContentPixelsPerSecond(), frameToPixels(fps))
   const shown = useShownFrames()
   const cues = item.cues.filter(
     ({ startSeconds, endSeconds }) =>
@@ -36,7 +38,6 @@ export function CaptionChips({ item, fps }: { item: CaptionItem; fps: number }) 
 
 function CaptionPhrase({ item, cue, fps }: { item: CaptionItem; cue: CaptionCue; fps: number }) {
   const translate = useTranslate()
-  const { emoji, hidden } = cue
   const { plainText: text } = parseSubtitleMarkup(cue.text)
   const isSelected = useStore(
     CaptionSelectionStore,
@@ -48,13 +49,13 @@ function CaptionPhrase({ item, cue, fps }: { item: CaptionItem; cue: CaptionCue;
       className="quobrix-caption-chip"
       aria-label={translate('timeline.captions.phrase', { text })}
       aria-pressed={isSelected}
-      data-hidden={hidden || undefined}
+      data-hidden={cue.hidden || undefined}
       dir="auto"
       style={placeInCaptions(item, cue, fps)}
       onPointerDown={keepFromClip}
       onClick={(event) => showCaptionMoment(event, item, cue, fps, { cueId: cue.id })}
     >
-      {emoji ? `${emoji} ${text}` : text}
+      {captionChipText(cue)}
     </button>
   )
 }

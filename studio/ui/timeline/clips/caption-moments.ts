@@ -2,8 +2,9 @@ import type { MouseEvent, SyntheticEvent } from 'react'
 import { clampUnit } from '@/base/clamp'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import type { CaptionItem } from '@/document/records'
+import type { CaptionCue, CaptionItem } from '@/document/records'
 import { frameOfCueTime } from '@/document/values/cue-times'
+import { parseSubtitleMarkup } from '@/text/captions/markup'
 import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 
 /** A line or a word; seconds from the captions' first frame. */
@@ -46,4 +47,10 @@ export function placeInCaptions(
     left: `${(100 * startSeconds) / seconds}%`,
     width: `calc(${(100 * (endSeconds - startSeconds)) / seconds}% - 2px)`,
   }
+}
+
+/** What a line says, without its markup. */
+export function captionChipText({ emoji, text }: CaptionCue): string {
+  const { plainText } = parseSubtitleMarkup(text)
+  return emoji ? `${emoji} ${plainText}` : plainText
 }

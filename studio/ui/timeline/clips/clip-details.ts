@@ -34,8 +34,7 @@ export function clipDetails({
 }): number {
   const { picture, syncBadge, linkIcon, label, badges } = CLIP_DETAILS
   const shown = (detail: number, from: number) => (width >= from ? detail : 0)
-  const body =
-    shown(picture, NARROWEST_PICTURE_PX[type] ?? Number.POSITIVE_INFINITY) | shown(badges, BADGES_FROM_PX)
+  const body = (hasRoomForPicture(type, width) ? picture : 0) | shown(badges, BADGES_FROM_PX)
   if (syncBadgeWidth === null) {
     const icon = isLinked ? shown(linkIcon, LINK_ICON_FROM_PX) : 0
     return body | icon | shown(label, isLinked ? LABEL_FROM_PX.linked : LABEL_FROM_PX.alone)
@@ -47,4 +46,9 @@ export function clipDetails({
     shown(linkIcon, iconEnd) |
     shown(label, iconEnd + GAP_PX + NARROWEST_LABEL_PX)
   )
+}
+
+/** px */
+export function hasRoomForPicture(type: ItemType, width: number): boolean {
+  return width >= (NARROWEST_PICTURE_PX[type] ?? Number.POSITIVE_INFINITY)
 }

@@ -57,7 +57,13 @@ import { BeatRows } from '../markers/beat-rows'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
-import { addCrossfade, addCrossfades, crossfadesBetween, openTransitionDialog } from './cut-crossfade'
+import {
+  addCrossfade,
+  addCrossfades,
+  crossfadesBetween,
+  findCrossfade,
+  openTransitionDialog,
+} from './cut-crossfade'
 import { convertClipToShapes, hasStrokeAlone, outlineClipStroke } from './shape-commands'
 import { SpeechRemovalStore } from './speech-removal-store'
 import { SubjectRow } from './subject-row'
@@ -225,6 +231,8 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
   const canFadeLeft = leftNeighbor !== null && [leftNeighbor, item].every(isTransitionCapable)
   const canFadeRight = rightNeighbor !== null && [item, rightNeighbor].every(isTransitionCapable)
   const between = crossfadesBetween(ids)
+  // The key takes one of both cuts, wherever the pointer is.
+  const keyed = between.length === 0 && (canFadeLeft || canFadeRight) ? findCrossfade(ids) : undefined
   const { compositionId } = item
   const canReverse =
     (item.type === 'video' || item.type === 'audio' || item.type === 'model') && !hasTimeRemapKeys(item.id)
@@ -260,13 +268,13 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
     [
       {
         text: 'crossfadeWithPrevious',
-        hotkey: 'ADD_CROSSFADE',
+        hotkey: keyed?.rightClipId === item.id ? 'ADD_CROSSFADE' : undefined,
         isShown: canFadeLeft && (closerEdge === 'left' || !canFadeRight),
         run: () => addCrossfade([item.id], 'left'),
       },
       {
         text: 'crossfadeWithNext',
-        hotkey: 'ADD_CROSSFADE',
+        hotkey: keyed?.leftClipId === item.id ? 'ADD_CROSSFADE' : undefined,
         isShown: canFadeRight && (closerEdge === 'right' || !canFadeLeft),
         run: () => addCrossfade([item.id], 'right'),
       },
@@ -285,13 +293,11 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
     [
       {
         text: 'joinWithPrevious',
-        hotkey: 'JOIN_CLIPS',
         isShown: hasJoinableLeft && (closerEdge === 'left' || !hasJoinableRight),
         run: leftNeighbor && (() => tellRefusal(joinItems([leftNeighbor.id, item.id]))),
       },
       {
         text: 'joinWithNext',
-        hotkey: 'JOIN_CLIPS',
         isShown: hasJoinableRight && (closerEdge === 'right' || !hasJoinableLeft),
         run: rightNeighbor && (() => tellRefusal(joinItems([item.id, rightNeighbor.id]))),
       },

@@ -18,6 +18,7 @@ import {
 import type { CanvasWindow } from '../media-visuals/windowed-canvas'
 import type { ClipRowState } from '../records'
 import type { TimelineCanvasTheme } from './canvas-theme'
+import { captionChipText } from './caption-moments'
 import { hasAnyKeyframes, speedText } from './clip-badges'
 import { CLIP_DETAILS, clipDetails } from './clip-details'
 import { EditSessionStore } from './edit-session'
@@ -55,6 +56,7 @@ const LABEL_MIDDLE = CLIP_INSET + LABEL_ROW / 2 + 0.5
 const ELLIPSIS_PX = 9
 const RING_WIDTH = 1.5
 const LIFTED_OPACITY = 0.3
+const MARQUEE_LIGHT = 'rgb(255 255 255 / 20%)'
 /** A narrower clip is a plain bar without a label. */
 const BAR_BELOW = 12
 const LOWEST_TILE = 10
@@ -88,55 +90,67 @@ export function readRenderInputs(): ClipRenderInputs {
   }
 }
 
-/** Nothing beside the canvas. Bars of one colour are drawn in one go: there may be hundreds. */
+/** Nothing beside the canvas. */
 export function paintClips(
   context: CanvasRenderingContext2D,
   row: PaintedRow,
   items: readonly TimelineItem[],
 ): void {
-  const { window, fps, inputs } = row
-  const height = window.height - 2 * CLIP_INSET
-  const barsByFill = new Map<string, { x: number; width: number }[]>()
-  const others: TimelineItem[] = []
+  const { window, fps } = row
+  context.font = `500 11px ${row.theme.fontFamily}`
+  context.textBaseline = 'middle'
   for (const item of items) {
     const x = (item.from / fps) * window.pixelsPerSecond
     const width = (item.durationInFrames / fps) * window.pixelsPerSecond
     if (x + width <= window.visibleStartPx || x >= window.visibleEndPx) continue
-    const isMarked = inputs.selected.has(item.id) || inputs.marquee.has(item.id) || inputs.lifted.has(item.id)
-    if (width >= BAR_BELOW || isMarked) {
-      others.push(item)
-      continue
-    }
-    const fill = fillOf(row, item)
-    const bars = barsByFill.get(fill)
-    if (bars) bars.push({ x, width })
-    else barsByFill.set(fill, [{ x, width }])
+    if (width < BAR_BELOW) paintBar(context, row, item, x, width)
+    else paintClip(context, row, item, x, width)
   }
-  context.font = `500 11px ${row.theme.fontFamily}`
-  context.textBaseline = 'middle'
-  context.globalAlpha = opacityOf(row)
-  for (const [fill, bars] of barsByFill) {
-    context.fillStyle = fill
-    context.beginPath()
-    for (const { x, width } of bars) context.rect(x, CLIP_INSET, width - gapAfter(width), height)
-    context.fill()
-  }
-  for (const item of others) paintClip(context, row, item)
 }
 
-function paintClip(context: CanvasRenderingContext2D, row: PaintedRow, item: TimelineItem): void {
-  const { window, fps, theme, inputs } = row
-  const x = (item.from / fps) * window.pixelsPerSecond
-  const width = (item.durationInFrames / fps) * window.pixelsPerSecond
+/** Thousands of them may be in view, and paths, also one for all, would take a hundred times as long as rectangles. */
+function paintBar(
+  context: CanvasRenderingContext2D,
+  row: PaintedRow,
+  item: TimelineItem,
+  x: number,
+  width: number,
+): void {
+  const { window, theme, inputs } = row
   const height = window.height - 2 * CLIP_INSET
   const drawnWidth = width - gapAfter(width)
-  context.globalAlpha = opacityOf(row) * (inputs.lifted.has(item.id) ? LIFTED_OPACITY : 1)
+  const isSelected = inputs.selected.has(item.id)
+  context.globalAlpha = clipOpacity(row, item)
+  context.fillStyle = isSelected ? theme.ring : fillOf(row, item)
+  context.fillRect(x, CLIP_INSET, drawnWidth, height)
+  const inner = drawnWidth - 2 * RING_WIDTH
+  if (isSelected && inner > 0) {
+    context.fillStyle = fillOf(row, item)
+    context.fillRect(x + RING_WIDTH, CLIP_INSET + RING_WIDTH, inner, height - 2 * RING_WIDTH)
+  }
+  if (inputs.marquee.has(item.id)) {
+    context.fillStyle = MARQUEE_LIGHT
+    context.fillRect(x, CLIP_INSET, drawnWidth, height)
+  }
+}
+
+function paintClip(
+  context: CanvasRenderingContext2D,
+  row: PaintedRow,
+  item: TimelineItem,
+  x: number,
+  width: number,
+): void {
+  const { window, fps, theme, inputs } = row
+  const height = window.height - 2 * CLIP_INSET
+  const drawnWidth = width - gapAfter(width)
+  context.globalAlpha = clipOpacity(row, item)
   context.fillStyle = fillOf(row, item)
   context.beginPath()
   context.roundRect(x, CLIP_INSET, drawnWidth, height, Math.min(CLIP_RADIUS, drawnWidth / 4))
   context.fill()
   if (inputs.marquee.has(item.id)) {
-    context.fillStyle = 'rgb(255 255 255 / 20%)'
+    context.fillStyle = MARQUEE_LIGHT
     context.fill()
   }
   const syncOffset = linkedSyncOffset(item, fps)
@@ -173,8 +187,9 @@ function isBroken({ inputs }: PaintedRow, { mediaId, type }: TimelineItem): bool
   return mediaFault(inputs.library, mediaId, type === 'audio') !== null
 }
 
-function opacityOf({ trackHidden, trackLocked }: ClipRowState): number {
-  return trackHidden ? 0.5 : trackLocked ? 0.6 : 1
+function clipOpacity({ trackHidden, trackLocked, inputs }: PaintedRow, { id }: TimelineItem): number {
+  const rowOpacity = trackHidden ? 0.5 : trackLocked ? 0.6 : 1
+  return inputs.lifted.has(id) ? rowOpacity * LIFTED_OPACITY : rowOpacity
 }
 
 function paintRing(
@@ -352,7 +367,8 @@ function paintCaptionChips(
   const pixelsPerSecond = width / (item.durationInFrames / fps)
   context.font = `10px ${theme.fontFamily}`
   context.textBaseline = 'middle'
-  for (const { id, startSeconds, endSeconds, text, hidden } of item.cues) {
+  for (const cue of item.cues) {
+    const { id, startSeconds, endSeconds, hidden } = cue
     const left = Math.max(0, startSeconds * pixelsPerSecond)
     const chip = Math.min(width, endSeconds * pixelsPerSecond) - left - CHIP_GAP
     if (chip < NARROWEST_CHIP || left >= visibleEndPx || left + chip <= visibleStartPx) continue
@@ -372,7 +388,7 @@ function paintCaptionChips(
       context.stroke()
     }
     context.fillStyle = theme.captionText
-    context.fillText(text, left + 4, (height - 3) / 2)
+    context.fillText(captionChipText(cue), left + 4, (height - 3) / 2)
     context.restore()
   }
 }

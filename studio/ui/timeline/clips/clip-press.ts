@@ -29,7 +29,7 @@ import { EditSessionStore } from './edit-session'
 import { startMoveDrag } from './move-drag'
 import { startSlideDrag, startSlipDrag } from './slide-slip-drag'
 import { startStretchDrag } from './stretch-drag'
-import { startRippleDrag, startRollDrag, startTrimDrag } from './trim-drag'
+import { edgeFrame, startRippleDrag, startRollDrag, startTrimDrag } from './trim-drag'
 
 interface ClipIntent {
   edge: EdgeIntent | null
@@ -86,7 +86,7 @@ export function pressClip(press: PointerEvent<HTMLElement>, item: TimelineItem, 
   else if (activeTool === 'slide') startSlideDrag(press, item)
   else if (edge?.startsWith('roll')) startRollDrag(press, item, edgeOf(edge))
   else if (edge?.startsWith('ripple')) startRippleDrag(press, item, edgeOf(edge))
-  else if (edge) startTrimDrag(press, item, edgeOf(edge))
+  else if (edge) startTrimDrag(press, item, edgeOf(edge), { itemIds: trimmedAlong(item, edgeOf(edge)) })
   else if (body === 'slide-body') startSlideDrag(press, item)
   else if (body === 'slip-body') startSlipDrag(press, item)
   else startMoveDrag(press, item)
@@ -120,8 +120,20 @@ export function openClip({ target }: MouseEvent<HTMLElement>, { compositionId }:
 
 /** The clip with those that are selected along with it. */
 export function clipGroup(item: TimelineItem): string[] {
+  return withLinked([item.id])
+}
+
+function withLinked(ids: string[]): string[] {
   const { linkedSelectionEnabled } = useTimelineStore.getState()
-  return linkedSelectionEnabled ? expandToLinkGroups(ItemsStore.getState().items, [item.id]) : [item.id]
+  return linkedSelectionEnabled ? expandToLinkGroups(ItemsStore.getState().items, ids) : ids
+}
+
+/** Selected layers that begin or end together keep doing so. */
+function trimmedAlong(item: TimelineItem, edge: Edge): string[] {
+  const { itemById } = ItemsStore.getState()
+  const selected = SelectionStore.getState().selectedItemIds.flatMap((id) => itemById.get(id) ?? [])
+  const along = selected.filter((other) => edgeFrame(other, edge) === edgeFrame(item, edge))
+  return withLinked([item, ...along].map(({ id }) => id))
 }
 
 function selectClip(item: TimelineItem): void {

@@ -23,7 +23,7 @@ import { clickClip, hoverClip, openClip, pressClip } from './clip-press'
 import { ClipTools } from './clip-tools'
 import { EditOverlay } from './edit-overlay'
 import { EditSessionStore } from './edit-session'
-import { linkedSyncOffset } from './linked-sync'
+import { linkedSyncOffset, useDraggedSyncOffset } from './linked-sync'
 import { usePreviewedClip } from './previewed-clip'
 
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
@@ -40,7 +40,9 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   const fault = useStore(MediaLibraryStore, (state) => mediaFault(state, mediaId, type === 'audio'))
   const shown = usePreviewedClip(item, edit, fps)
   const tried = useTriedValues(shown)
-  const syncOffset = shown === item ? props.linkedSyncOffset : linkedSyncOffset(item, fps)
+  const draggedOffset = useDraggedSyncOffset(item, fps)
+  const restingOffset = shown === item ? props.linkedSyncOffset : linkedSyncOffset(item, fps)
+  const syncOffset = draggedOffset === undefined ? restingOffset : draggedOffset
   const [isHovered, setIsHovered] = useState(false)
   const [menu, setMenu] = useState<ClipMenuRequest | null>(null)
 

@@ -122,6 +122,31 @@ describe('a clip that is dragged', () => {
     expect(steps()).toBe(1)
   })
 
+  test('changes places with the one beside it, which shows that already', async () => {
+    await dragMouse(at('V1', 150), at('V1', 60), {
+      async beforeRelease() {
+        await nextFrame()
+        expect(clip('shot').style.getPropertyValue('--clip-from')).toBe('100')
+      },
+    })
+    expect([item('next').from, item('shot').from, item('sound').from]).toEqual([0, 100, 100])
+    expect(steps()).toBe(1)
+  })
+
+  test('without its linked sound tells how far out of step both come', async () => {
+    useTimelineStore.setState({ linkedSelectionEnabled: false })
+    await dragMouse(at('A1', 50), at('A1', 80), {
+      async beforeRelease() {
+        await nextFrame()
+        const badges = [...document.querySelectorAll('.quobrix-clip-sync-badge')].map(
+          (badge) => badge.textContent,
+        )
+        expect(badges.toSorted()).toEqual(['+00:01:00', '+00:01:00', '-00:01:00'])
+      },
+    })
+    useTimelineStore.setState({ linkedSelectionEnabled: true })
+  })
+
   test('stays where it was after Escape', async () => {
     await dragMouse(at('V1', 300), at('V1', 400), {
       beforeRelease: () => userEvent.keyboard('{Escape}'),
@@ -146,6 +171,17 @@ describe('an edge', () => {
     expect(steps()).toBe(1)
     expect(document.body.className).not.toContain('timeline-cursor')
     expect(document.querySelector('.quobrix-floating-label')).toBeNull()
+  })
+
+  test('moves with those of selected layers that end there too', async () => {
+    ItemsStore.getState()._updateItem('later', { from: 300, durationInFrames: 60 })
+    ItemsStore.getState()._updateItem('title', { from: 320, durationInFrames: 40 })
+    SelectionStore.getState().selectItems(['next', 'later', 'title'])
+    await nextFrame()
+    await dragMouse(at('V1', 359), at('V1', 389))
+    expect([item('later'), item('title'), item('next')].map((clip) => clip.durationInFrames)).toEqual([
+      90, 70, 100,
+    ])
   })
 
   test('that two clips share is rolled, and the trim tool takes later clips along', async () => {

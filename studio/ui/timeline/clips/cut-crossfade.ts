@@ -5,6 +5,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isTransitionCapable } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
 import { addTransition } from '@/editing/clips/transition-commands'
 import {
   placeTransitions,
@@ -75,18 +76,13 @@ export function addCrossfades(placements: readonly TransitionPlacement[]): void 
   })
 }
 
-/**
- * Between several clips at all their cuts; else at the given edge of the clip, or at the cut that has room, and as long
- * as the footage allows.
- */
-export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'): void {
-  const between = edge ? [] : crossfadesBetween(itemIds)
-  if (between.length > 0) {
-    addCrossfades(between)
-    return
-  }
-  const { items, itemById } = ItemsStore.getState()
-  const picture = itemIds.flatMap((id) => itemById.get(id) ?? []).find(isTransitionCapable)
+/** For a single clip: at the given edge, else at its end where there is room, else at its start; as long as can be. */
+export function findCrossfade(
+  itemIds: readonly string[],
+  edge?: 'left' | 'right',
+): TransitionPlacement | undefined {
+  const { items } = ItemsStore.getState()
+  const picture = firstPicture(itemIds)
   const scene = {
     items,
     transitions: TransitionsStore.getState().transitions,
@@ -98,9 +94,23 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
       : placeTransitions({ ...scene, alignment, selectedItemIds: itemIds })
     return placement ? [placement] : []
   })
-  const best = longest(placements)
+  const atEnd = placements.filter(({ leftClipId, canApply }) => canApply && leftClipId === picture?.id)
+  return longest(atEnd) ?? longest(placements)
+}
+
+/** Between several clips at all their cuts; else where `findCrossfade` tells. */
+export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'): void {
+  const between = edge ? [] : crossfadesBetween(itemIds)
+  if (between.length > 0) {
+    addCrossfades(between)
+    return
+  }
+  const best = findCrossfade(itemIds, edge)
   if (!best) {
-    tellRefusal({ ok: false, reason: picture || itemIds.length === 0 ? 'no-cut' : 'no-picture' })
+    tellRefusal({
+      ok: false,
+      reason: firstPicture(itemIds) || itemIds.length === 0 ? 'no-cut' : 'no-picture',
+    })
     return
   }
   if (best.existingTransitionId) {
@@ -111,4 +121,9 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
   const added = addTransition({ leftClipId, rightClipId, alignment, durationInFrames })
   if (added.ok) SelectionStore.getState().selectTransition(added.id)
   else tellRefusal(added)
+}
+
+function firstPicture(itemIds: readonly string[]): TimelineItem | undefined {
+  const { itemById } = ItemsStore.getState()
+  return itemIds.flatMap((id) => itemById.get(id) ?? []).find(isTransitionCapable)
 }

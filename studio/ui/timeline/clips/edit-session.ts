@@ -28,9 +28,13 @@ interface EditSession {
   edit: RunningEdit | null
   /** Clips that hang on the pointer: their places stay until they are let go. */
   lifted: { itemIds: ReadonlySet<string>; isCopy: boolean } | null
+  /** Frames from their places to where they hang. */
+  liftedBy: number
 }
 
-export const EditSessionStore = createStore<EditSession>(() => ({ edit: null, lifted: null }))
+const AT_REST: EditSession = { edit: null, lifted: null, liftedBy: 0 }
+
+export const EditSessionStore = createStore<EditSession>(() => AT_REST)
 
 export function endEditSession(): void {
   EditModePreviewStore.getState().clear()
@@ -41,5 +45,5 @@ export function endEditSession(): void {
     handle: undefined,
     neighborDelta: undefined,
   })
-  EditSessionStore.setState({ edit: null, lifted: null })
+  EditSessionStore.setState(AT_REST)
 }

@@ -1,9 +1,11 @@
 import { useCallback } from 'react'
 import { groupBy } from '@/base/group-by'
 import { useStore } from '@/base/use-store'
+import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedCompanionOffset, linkedGroupMembers } from '@/document/core/linked-clips'
 import type { TimelineItem } from '@/document/records'
+import { EditSessionStore } from './edit-session'
 import { previewedClip } from './previewed-clip'
 
 /** Clips that may be linked, found once for all clips of a timeline. */
@@ -17,6 +19,16 @@ export function linkedSyncOffset(item: TimelineItem, fps: number, placed = previ
   const candidates = buckets.get(bucketOf(item)) ?? []
   if (candidates.length < 2 || linkedGroupMembers(candidates, item.id).length < 2) return null
   return linkedCompanionOffset(candidates.map(placed), item.id, fps) ?? 0
+}
+
+/** The same while clips hang on the pointer, as if they were let go; undefined while none does. */
+export function useDraggedSyncOffset(item: TimelineItem, fps: number): number | null | undefined {
+  return useStore(EditSessionStore, ({ lifted, liftedBy }) => {
+    if (!lifted || lifted.isCopy || liftedBy === 0) return undefined
+    return linkedSyncOffset(item, fps, (clip) =>
+      lifted.itemIds.has(clip.id) ? patchItem(clip, { from: clip.from + liftedBy }) : previewedClip(clip),
+    )
+  })
 }
 
 /** The same for the clips of a lane, in their order, as they are stored: a clip under edit reads its own. */

@@ -11,6 +11,7 @@ import type { TimelineItem } from '@/document/records'
 import { formatFrameDelta } from '@/document/values/timecode'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { duplicateItems, moveItems, moveItemsWithTracks } from '@/editing/clips/move'
+import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { readTrackRows, type TrackRow } from '@/editing/interaction/track-rows'
 import { scrollToItems } from '@/editing/interaction/viewport'
 import { frameToPixels } from '../viewport/scale'
@@ -61,12 +62,13 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
         })
       const { frame } = snap(pressed.from + distance, (at) => pressed.from + planAt(at).frames)
       plan = planAt(frame)
+      EditSessionStore.setState({ liftedBy: plan.frames })
+      showOthers(plan)
       const top = ghosts.show(plan)
       const middle = pressed.from + plan.frames + pressed.durationInFrames / 2
-      const { fps } = useTimelineStore.getState()
-      const moved = plan.frames === 0 ? [] : [formatFrameDelta(plan.frames, fps)]
-      const label = isBound ? [translate('timeline.refusals.captions')] : moved
-      showFloatingLabel(label, { frame: middle, top })
+      const isHeldBack = plan.trackOf.size === 0 && Math.abs(distance) > pressed.durationInFrames / 2
+      const refusal = isBound ? 'captions' : isHeldBack ? 'no-room' : null
+      showFloatingLabel(moveLabel(plan.frames, refusal), { frame: middle, top })
     },
     commit() {
       if (!plan) return
@@ -81,6 +83,19 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
   })
 }
 
+/** How far the clips go, or why they stay. */
+function moveLabel(frames: number, refusal: 'captions' | 'no-room' | null): string[] {
+  if (frames !== 0) return [formatFrameDelta(frames, useTimelineStore.getState().fps)]
+  return refusal ? [translate(`timeline.refusals.${refusal}`)] : []
+}
+
+/** The clips that make room do so already. */
+function showOthers({ others }: MovePlan): void {
+  const { linkedEdits } = EditModePreviewStore.getState()
+  if (others.length === 0 && !linkedEdits) return
+  EditModePreviewStore.setState({ linkedEdits: new Map(others.map(({ id, from }) => [id, { from }])) })
+}
+
 /** Above the first lane and below the last one new tracks are made. */
 function targetAt(clientY: number, rows: readonly TrackRow[]): MoveTarget {
   const first = firstOf(rows)
@@ -92,11 +107,12 @@ function targetAt(clientY: number, rows: readonly TrackRow[]): MoveTarget {
 }
 
 function commitMove(moving: readonly TimelineItem[], plan: MovePlan): void {
-  const moves = placesOf(moving, plan).map((place, at) => ({ id: moving[at]!.id, ...place }))
-  const isMoved = moves.some(
+  const own = placesOf(moving, plan).map((place, at) => ({ id: moving[at]!.id, ...place }))
+  const isMoved = own.some(
     ({ from, trackId }, at) => from !== moving[at]!.from || trackId !== moving[at]!.trackId,
   )
   if (!isMoved) return
+  const moves = [...own, ...plan.others]
   if (plan.tracks === ItemsStore.getState().tracks) moveItems(moves)
   else moveItemsWithTracks(plan.tracks, moves)
 }

@@ -54,12 +54,15 @@ function laneGhosts(pressed: TimelineItem, moving: readonly TimelineItem[], isCo
   const start = pixelsToFrame(scrollLeft - OVERSCAN_PX)
   const end = pixelsToFrame(scrollLeft + viewportWidth + OVERSCAN_PX)
   const lanes = new Map<string, HTMLElement>()
+  const pictures: [picture: HTMLElement, clip: HTMLElement | undefined][] = []
   for (const item of moving) {
     if (item.from > end || item.from + item.durationInFrames < start) continue
     const lane = lanes.get(item.trackId) ?? document.createElement('div')
     lane.className = 'quobrix-clip-ghosts'
     lane.toggleAttribute('data-copy', isCopy)
-    lane.append(pictureOf(item, drawn.get(item.id)))
+    const picture = pictureOf(item, drawn.get(item.id))
+    lane.append(picture)
+    pictures.push([picture, drawn.get(item.id)])
     lanes.set(item.trackId, lane)
   }
   return {
@@ -79,12 +82,21 @@ function laneGhosts(pressed: TimelineItem, moving: readonly TimelineItem[], isCo
         }
         lane.style.transform = `translateX(${frameToPixels(frames)}px)`
       }
+      // Once the clips tell how far out of step they would be.
+      queueMicrotask(() => {
+        for (const [picture, clip] of pictures) if (clip) copyLabels(clip, picture)
+      })
       return top
     },
     clear() {
       for (const lane of lanes.values()) lane.remove()
     },
   }
+}
+
+function copyLabels(clip: HTMLElement, picture: HTMLElement): void {
+  const [labels, shown] = [clip, picture].map((element) => element.querySelector('.quobrix-clip-label-row'))
+  if (labels && shown && labels.textContent !== shown.textContent) shown.replaceWith(labels.cloneNode(true))
 }
 
 function laneOf(trackId: string): HTMLElement | null {

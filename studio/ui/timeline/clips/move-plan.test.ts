@@ -58,3 +58,28 @@ test('above the first lane a picture gets a track of its own, a sound does not',
   expect(plan(['above'], 0, { newTrackOf: 'video' })).toMatchObject({ made: 1, frames: 0 })
   expect(plan(['sound'], 0, { newTrackOf: 'video' }).made).toBe(0)
 })
+
+test('on a full track a clip goes between others, which make room with their sounds and titles', () => {
+  fillTimeline({
+    items: [
+      makeClip('title', 'V2', 40, 80),
+      makeClip('film', 'V3', 0, 300),
+      makeClip('street', 'V1', 0, 100, { linkedGroupId: 'street' }),
+      makeClip('talk', 'V1', 100, 200),
+      makeClip('drone', 'V1', 200, 260),
+      makeClip('noise', 'A1', 0, 100, { linkedGroupId: 'street' }),
+    ],
+  })
+  const move = (wantedFrames: number) => {
+    const drone = ItemsStore.getState().itemById.get('drone')!
+    const target = { trackId: 'V1' }
+    const { frames, others } = planMove({
+      ...{ pressed: drone, moving: [drone], wantedFrames, target, isCopy: false },
+      mayLie: () => true,
+    })
+    return { frames, others: Object.fromEntries(others.map(({ id, from }) => [id, from])) }
+  }
+  expect(move(-40)).toEqual({ frames: 0, others: {} })
+  expect(move(-90)).toEqual({ frames: -100, others: { talk: 160 } })
+  expect(move(-190)).toEqual({ frames: -200, others: { talk: 160, street: 60, noise: 60, title: 100 } })
+})

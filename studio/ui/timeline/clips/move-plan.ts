@@ -4,6 +4,8 @@ import type { TimelineItem, Track, TrackKind } from '@/document/records'
 import { planDropTracks } from '@/editing/clips/drop-planning'
 import { idsOf } from '@/editing/clips/item-ids'
 import { editableTracks, kindOfItemType } from '@/editing/clips/placement'
+import type { ItemMove } from '@/editing/records'
+import { planReorder } from './reorder-plan'
 
 /** Where the pointer holds the clips: over a lane, or beside the lanes, where a new track is made. */
 export type MoveTarget = { trackId: string } | { newTrackOf: TrackKind }
@@ -13,6 +15,8 @@ export interface MovePlan {
   /** By the track that the clips come from. */
   trackOf: ReadonlyMap<string, string>
   frames: number
+  /** Clips that make room. */
+  others: readonly ItemMove[]
 }
 
 interface TrackChoice {
@@ -20,7 +24,10 @@ interface TrackChoice {
   trackOf: ReadonlyMap<string, string>
 }
 
-/** Where clips come to lie: the place next to the wanted one where nothing is in the way. */
+/**
+ * Where clips come to lie: the place next to the wanted one where nothing is in the way, or on a full track the nearer
+ * cut between others.
+ */
 export function planMove({
   pressed,
   moving,
@@ -38,12 +45,16 @@ export function planMove({
   mayLie(frames: number): boolean
 }): MovePlan {
   const stay = { tracks: ItemsStore.getState().tracks, trackOf: new Map<string, string>() }
-  const choice = chooseTracks(pressed, moving, target) ?? stay
+  const choice = chooseTracks(pressed, moving, target)
   // What is copied stays, and is in the way of its copy.
   const leaving = new Set(isCopy ? [] : idsOf(moving))
-  const frames = nearestFreeShift(moving, wantedFrames, choice.trackOf, leaving)
-  if (choice === stay || mayLie(frames)) return { ...choice, frames }
-  return { ...stay, frames: nearestFreeShift(moving, wantedFrames, stay.trackOf, leaving) }
+  if (choice) {
+    const frames = nearestFreeShift(moving, wantedFrames, choice.trackOf, leaving)
+    if (mayLie(frames)) return { ...choice, frames, others: [] }
+  }
+  const free = nearestFreeShift(moving, wantedFrames, stay.trackOf, leaving)
+  const between = choice || isCopy ? null : planReorder(pressed, moving, wantedFrames, free)
+  return { ...stay, ...(between ?? { frames: free, others: [] }) }
 }
 
 /** The clips keep their distances from track to track; null where one of them has none to go to, so that all stay. */

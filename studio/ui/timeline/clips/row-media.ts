@@ -10,6 +10,7 @@ import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { getThumbnailBlobUrl } from '@/storage/library/thumbnail-urls'
 import { playedSourceOf, tileWidthFor } from '../media-visuals/clip-painting'
 import { deferWhilePlaying } from '../viewport/defer-while-playing'
+import { hasRoomForPicture } from './clip-details'
 
 interface RowViewport {
   pixelsPerSecond: number
@@ -61,7 +62,7 @@ export interface RowMedia {
   framesOf(mediaId: string): readonly FilmstripFrame[]
   waveformOf(mediaId: string): CachedWaveform | undefined
   thumbnailOf(mediaId: string): HTMLImageElement | undefined
-  /** Has the pictures and sounds of these clips loaded, once the view rests. */
+  /** Has the pictures and sounds loaded of those clips that have room for them, once the view rests. */
   request(items: readonly TimelineItem[], fps: number, view: RowViewport, pictureHeight: number): void
   dispose(): void
 }
@@ -114,9 +115,12 @@ export function createRowMedia(onChange: () => void): RowMedia {
     framesOf: (mediaId) => filmstripService.getFromCacheSync(mediaId)?.frames ?? [],
     waveformOf: (mediaId) => waveforms.get(mediaId),
     thumbnailOf: (mediaId) => thumbnails.get(mediaId),
-    request(items, fps, view, pictureHeight) {
+    request(clips, fps, view, pictureHeight) {
       const ask = () => {
         if (isDisposed) return
+        const items = clips.filter(({ type, durationInFrames }) =>
+          hasRoomForPicture(type, (durationInFrames / fps) * view.pixelsPerSecond),
+        )
         const typeOf = new Map(
           items.flatMap((item) => (item.mediaId ? [[item.mediaId, item.type] as const] : [])),
         )

@@ -174,7 +174,7 @@ function showTrimLabel(
   showFloatingLabel(lines, { frame: edgeFrame(item, edge) + (staysInPlace ? 0 : frames), side: edge, top })
 }
 
-function edgeFrame(item: TimelineItem, edge: Edge): number {
+export function edgeFrame(item: TimelineItem, edge: Edge): number {
   return edge === 'start' ? item.from : itemEnd(item)
 }
 

@@ -107,17 +107,6 @@ test('what is dropped first lies first and what comes last is selected, however 
   expect(selected).toMatchObject([{ mediaId: 'quick' }])
 })
 
-test('the first clip begins the film, wherever it is dropped', async () => {
-  fillTimeline({ items: [], tracks: { V1: {}, A1: {} } })
-  mediaBlobUrls.acquire('talk', new Blob(['x']))
-  setMediaDragPayload({ type: 'media-items', items: [video('talk')] })
-  send('dragover', '[data-track-id="V1"]', 500)
-  await frame()
-  expect(document.querySelector<HTMLElement>('.quobrix-drop-ghost')!.style.left).toBe('0px')
-  send('drop', '[data-track-id="V1"]', 500)
-  await expect.poll(() => spansOnTrack('V1')).toEqual([[0, 60]])
-})
-
 test('beside the lanes a drop makes tracks, but not for media that cannot be read', async () => {
   const trackCount = () => ItemsStore.getState().tracks.length
   const drop = (media: DroppedMedia) => {

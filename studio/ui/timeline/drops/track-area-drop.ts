@@ -48,11 +48,8 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     layers.clear()
   }
   const { calculateSnap } = timelineSnapping({ start: 0, end: 0 }, [])
-  /** The first clip begins the film, wherever in the empty timeline it is let go. */
-  const snapDrop = (frame: number) =>
-    ItemsStore.getState().items.length === 0 ? { snappedFrame: 0, snapTarget: null } : calculateSnap(frame, 0)
   const previews = createMoveQueue((pending: PendingDragOver) => {
-    const { snappedFrame, snapTarget = null } = snapDrop(pending.dropFrame)
+    const { snappedFrame, snapTarget = null } = calculateSnap(pending.dropFrame, 0)
     SelectionStore.setState({ activeSnapTarget: snapTarget })
     showGhosts({ ...pending, dropFrame: snappedFrame }, layers)
   })
@@ -97,7 +94,7 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     event.preventDefault()
     // From here on the keys mean the timeline, not the card that was dragged.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    const { snappedFrame } = snapDrop(dropFrameAt(event))
+    const { snappedFrame } = calculateSnap(dropFrameAt(event), 0)
     try {
       await dropOnTimeline(dataTransfer, snappedFrame, dropTargetAt(event))
     } finally {

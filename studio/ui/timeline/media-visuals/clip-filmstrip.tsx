@@ -94,6 +94,8 @@ function attachFilmstrip(canvas: HTMLCanvasElement, view: FilmstripView): () => 
     }),
     filmstripService.subscribe(mediaId, (strip) => {
       frames = strip.frames
+      // Cleared, they are asked for anew.
+      if (!filmstripService.getFromCacheSync(mediaId)) asked = ''
       repaint()
     }),
   ]

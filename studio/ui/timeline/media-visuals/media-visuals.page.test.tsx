@@ -150,6 +150,15 @@ it('shows the frames again after all canvases and bitmaps have turned blank', as
   await vi.waitFor(() => expect([0, 1, 2].map(secondIn)).toEqual([5, 7, 9]))
 })
 
+it('shows the frames again once the caches were cleared', async () => {
+  showClip(clipOf('film'), <ClipFilmstrip item={clipOf('film')} fps={FPS} />)
+  const shown = () => filmstripService.getFromCacheSync('film')?.frames.length ?? 0
+  await vi.waitFor(() => expect(shown()).toBeGreaterThan(3))
+  await filmstripService.clearMedia('film')
+  expect(shown()).toBe(0)
+  await vi.waitFor(() => expect(shown()).toBeGreaterThan(3))
+})
+
 it('shows the sound of a clip where it plays, also backwards', async () => {
   const loudAt = (x: number) => {
     const { data } = pictureAt(x, 1).getContext('2d')!.getImageData(0, 20, 1, 1)
