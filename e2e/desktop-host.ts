@@ -99,6 +99,9 @@ export async function connectDesktop(
       ...(askAgents && { agents: askAgents, onAgentEvent, agentAttention() {} }),
     }
     Object.assign(globalThis, { quobrixDesktop })
+    // A first start would offer the models on the device.
+    const settings = JSON.parse(localStorage.getItem('quobrix-studio-settings') ?? '{}')
+    localStorage.setItem('quobrix-studio-settings', JSON.stringify({ ...settings, localAiSetupSeen: true }))
   })
   return (event) =>
     page.evaluate((detail) => void dispatchEvent(new CustomEvent('agent-event', { detail })), event)

@@ -142,6 +142,7 @@ async function chooseFolder(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Choose a folder' }).click()
   await page.getByRole('dialog', { name: 'Where your projects are kept' }).waitFor()
   await page.getByRole('button', { name: 'Choose', exact: true }).click()
+  await page.getByRole('dialog', { name: 'Local AI' }).getByRole('button', { name: 'Close' }).click()
   await page.getByText('What do you want to create today?').waitFor()
 }
 

@@ -116,6 +116,8 @@ export function wireStudio(): void {
     findEyes: async (request) => (await import('@/local-ai/vision/tracks-eyes')).findEyes(request),
     visionJobState,
     matteJobStatus: async (...job) => (await import('@/local-ai/vision/vision-jobs')).matteJobStatus(...job),
+    objectMatteProblem: async () =>
+      (await import('@/local-ai/models/available-models')).modelProblem('segmentation', 'SAM 2.1'),
     segmentCandidates: async (...click) =>
       (await import('@/local-ai/vision/segmentation')).segmentCandidates(...click),
     planPrices: async (plan) => (await import('@/creation/planner/plan-prices')).loadPlanPrices(plan),

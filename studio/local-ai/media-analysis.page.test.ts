@@ -12,8 +12,9 @@ import type { SceneAnswer, SceneRequest } from './descriptions/describe-frame'
 import { readSceneAnswer } from './descriptions/scene-answer'
 import { loadSceneModel } from './descriptions/scene-model'
 import { analyzeProjectMedia, MediaAnalysisStore, mediaAnalysisService } from './media-analysis'
-import { LOCAL_MODELS } from './models/catalogue'
+import { LOCAL_MODELS, PUBLISHED_MODELS } from './models/catalogue'
 import type { LoadedAnswer, LoadRequest } from './models/prepare-worker'
+import { LocalModelSetupStore } from './models/setup'
 import { storeTinySearchModels } from './models/tiny-search-models-fixture'
 import { modelStatus, openVerifiedModels } from './models/verified-cache'
 import { loadClip } from './search/clip-model'
@@ -153,6 +154,36 @@ test('an agent has footage described, reads what is known of it, and finds it', 
   })
   expect((await call('read_project', {})).data).toMatchObject({
     mediaEvidence: { target: { basis: 'none' }, assets: [] },
+  })
+})
+
+test('without the model that describes, footage is found by its look', async () => {
+  const { files } = PUBLISHED_MODELS.lfm
+  PUBLISHED_MODELS.lfm.files = {}
+  const { call } = startRun()
+  expect((await call('analyze_media', { assetIds: ['one'] })).summary).toContain('Analyzed 1 of 1 files.')
+  expect(describe).not.toHaveBeenCalled()
+  expect((await getMedia('one'))?.aiCaptions?.map(({ text }) => text)).toEqual(['red', 'blue'])
+  expect(await call('search_media_observations', { query: 'blue' })).toMatchObject({
+    data: { matches: [{ id: 'one:visual:1' }] },
+  })
+  await call('analyze_media', { assetIds: ['one'] })
+  PUBLISHED_MODELS.lfm.files = files
+  await call('analyze_media', { assetIds: ['one'] })
+  expect(describe).toHaveBeenCalledTimes(2)
+  expect((await getMedia('one'))?.aiCaptions?.[0]?.text).toBe('Close-up of a red ball rolling.')
+})
+
+test('where no model can be had, an analysis refuses at once', async () => {
+  const files = LOCAL_MODELS.map(({ id }) => PUBLISHED_MODELS[id].files)
+  for (const { id } of LOCAL_MODELS) PUBLISHED_MODELS[id].files = {}
+  const { call } = startRun()
+  expect((await call('analyze_media', { assetIds: ['one'] })).summary).toContain(
+    'is not available in this build',
+  )
+  expect(LocalModelSetupStore.getState().open).toBe(false)
+  LOCAL_MODELS.forEach(({ id }, at) => {
+    PUBLISHED_MODELS[id].files = files[at]!
   })
 })
 

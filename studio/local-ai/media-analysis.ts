@@ -40,7 +40,8 @@ interface AnalyzeOptions {
   onProgress?(progress: AnalysisProgress): void
 }
 
-const MOST_FILES = 256
+/** Of a batch. */
+export const MOST_FILES = 256
 const MAX_MESSAGE_LENGTH = 500
 
 const log = createLogger('MediaAnalysis')

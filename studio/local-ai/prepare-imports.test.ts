@@ -4,7 +4,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { openAccount, openWorkspace } from '@/storage/session'
 import { analyzeProjectMedia, MediaAnalysisStore } from './media-analysis'
-import { LocalModelSetupStore } from './models/setup'
+import { probeLocalModels } from './models/setup'
 import { prepareImportedMedia } from './prepare-imports'
 
 vi.mock('./media-analysis', async (original) => ({
@@ -12,7 +12,7 @@ vi.mock('./media-analysis', async (original) => ({
   analyzeProjectMedia: vi.fn(),
   readAnalysisJob: async () => null,
 }))
-vi.mock('./models/setup', async (original) => ({ ...(await original()), probeLocalModels: async () => true }))
+vi.mock('./models/setup', async (original) => ({ ...(await original()), probeLocalModels: vi.fn() }))
 
 const media = (id: string, fields: Partial<MediaMetadata> = {}) =>
   ({ id, mimeType: 'video/mp4', duration: 20, fileSize: 1000, ...fields }) as MediaMetadata
@@ -29,7 +29,7 @@ beforeEach(() => {
   MediaLibraryStore.setState({ currentProjectId: 'film', isLoading: false })
   MediaLibraryStore.getState().replaceMediaItems([media('old')])
   StudioSettingsStore.setState({ autoAnalyzeImports: true })
-  LocalModelSetupStore.setState({ gpuSupported: true })
+  vi.mocked(probeLocalModels).mockResolvedValue(true)
   stop = prepareImportedMedia('film')
 })
 afterEach(() => {
@@ -60,11 +60,11 @@ test.each([
   expect(suggested()).toMatchObject({ projectId: 'film', assetIds: added.map(({ id }) => id) })
 })
 
-test('nothing happens when the person wants none, or before a GPU is there', async () => {
+test('nothing happens when the person wants none, or before the models are there', async () => {
   StudioSettingsStore.setState({ autoAnalyzeImports: false })
   await importMedia(media('one'))
   StudioSettingsStore.setState({ autoAnalyzeImports: true })
-  LocalModelSetupStore.setState({ gpuSupported: false })
+  vi.mocked(probeLocalModels).mockResolvedValue(false)
   await importMedia(media('two'))
   expect(analyzed).not.toHaveBeenCalled()
   expect(suggested()).toBeNull()

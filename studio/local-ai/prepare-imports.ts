@@ -10,7 +10,7 @@ import {
   mediaAnalysisService,
   readAnalysisJob,
 } from './media-analysis'
-import { LocalModelSetupStore, probeLocalModels } from './models/setup'
+import { probeLocalModels } from './models/setup'
 
 const SETTLED_MS = 1_000
 
@@ -82,7 +82,7 @@ async function analyzeNewMedia(
   const { mediaById } = MediaLibraryStore.getState()
   const batch = analysisBatchOf(mediaIds.flatMap((id) => mediaById[id] ?? []))
   if (batch.assetIds.length === 0) return
-  if (!(await probeLocalModels()) || !LocalModelSetupStore.getState().gpuSupported) return
+  if (!(await probeLocalModels())) return
   controller.signal.throwIfAborted()
   if (!batch.automatic) MediaAnalysisStore.setState({ suggested: { projectId, ...batch } })
   else if (!mediaAnalysisService.isBatchInFlight()) {

@@ -139,6 +139,13 @@ interface MatteCandidate {
   area: number
 }
 
+/** What is looked for, as the two models for search see it. */
+export interface QueryVectors {
+  /** Empty without its model: it is like nothing. */
+  text: Float32Array
+  image: Float32Array | null
+}
+
 interface ExecutorPorts {
   readStillPicture: PictureReader
   /** Without ids it goes on with what the project has saved. An abort of the controller pauses it. */
@@ -149,17 +156,15 @@ interface ExecutorPorts {
     guard?: EditGuard,
   ): Promise<MediaAnalysisJob>
   /** Null for words alone and while the models are not on the device. */
-  queryEmbeddings(
-    mode: 'auto' | 'keyword',
-    query: string,
-    signal: AbortSignal,
-  ): Promise<{ text: Float32Array; image: Float32Array } | null>
+  queryEmbeddings(mode: 'auto' | 'keyword', query: string, signal: AbortSignal): Promise<QueryVectors | null>
   /** The stored result; without one the job runs first. */
   awaitAppleVisionResult(job: VisionJob, signal: AbortSignal): Promise<VisionReading | null>
   /** Undefined until somebody asked for the work. */
   visionJobState(job: Pick<VisionJob, 'mediaId' | 'key'>): VisionJobState | undefined
   /** The work starts if nobody asked for it yet. */
   matteJobStatus(matte: VisionJob, label: string, projectId: string): Promise<MatteJobStatus>
+  /** Why objects can't be cut out in this build; null when they can. */
+  objectMatteProblem(): Promise<string | null>
   /** What a click on that frame may mean, the best first. */
   segmentCandidates(
     file: Blob,
@@ -183,6 +188,7 @@ export const executorPorts: ExecutorPorts = {
   awaitAppleVisionResult: missingPort('awaitAppleVisionResult'),
   visionJobState: missingPort('visionJobState'),
   matteJobStatus: missingPort('matteJobStatus'),
+  objectMatteProblem: missingPort('objectMatteProblem'),
   segmentCandidates: missingPort('segmentCandidates'),
   trackMotion: missingPort('trackMotion'),
   trackEveryFace: missingPort('trackEveryFace'),

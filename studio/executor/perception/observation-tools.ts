@@ -11,7 +11,7 @@ import {
 import type { MediaMetadata, VisualCaptions } from '@/storage/records'
 import { getCaptionEmbeddings, getCaptionImageEmbeddings } from '@/storage/workspace/visual-captions'
 import { refuseInvalid, ToolCallError } from '../core/errors'
-import { executorPorts } from '../core/ports'
+import { executorPorts, type QueryVectors } from '../core/ports'
 import { openAssetReadSet } from '../media/asset-read-set'
 import type { HandlerContext, ToolResult } from '../records'
 import { pageOf } from './list-page'
@@ -21,8 +21,6 @@ import {
   type Observation,
   type ObservationIndex,
 } from './media-observations'
-
-type QueryVectors = { text: Float32Array; image: Float32Array }
 
 type Match = Observation & Pick<SemanticMatch, 'score' | 'signals'> & { name: string }
 

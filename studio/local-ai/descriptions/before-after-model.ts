@@ -3,7 +3,7 @@ import { PUBLISHED_MODELS } from '../models/catalogue'
 import { halfFloatBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
 import { loadTransformersLibrary } from '../speech/transformers-library'
-import { loadPictureChat } from './picture-chat'
+import { loadPictureChat, PLAIN_TEXT } from './picture-chat'
 
 /** Tells what an edit has changed. */
 export type BeforeAfterModel = (before: Blob, after: Blob) => Promise<string>
@@ -33,7 +33,10 @@ export async function loadBeforeAfterModel(
         post({ type: 'model-download', received: info.loaded, total: info.total, fromCache: false })
       },
     },
-    { softTokens: SOFT_TOKENS },
+    {
+      softTokens: SOFT_TOKENS,
+      read: (processor, picture, prompt) => processor(prompt, picture, null, PLAIN_TEXT),
+    },
   ).catch((error: Error) => {
     throw new Error(`Model load failed: ${error.message}`)
   })

@@ -1,7 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import { openSourceFrameEvidence } from '@/media/frames/source-stills'
-import { updateMediaCaptions } from '@/storage/library/media-captions'
+import { PICTURE_DESCRIBER, updateMediaCaptions } from '@/storage/library/media-captions'
 import { showMediaFields } from '@/storage/library/media-lookup'
 import type {
   AiOutput,
@@ -21,7 +21,7 @@ import {
   areCaptionsCurrent,
   saveCaptionThumbnail,
 } from '@/storage/workspace/visual-captions'
-import { ensureLocalModelsReady } from '../models/setup'
+import { ensureLocalModelsReady, isLocalModelReady, localModelsProblem } from '../models/setup'
 import { embedCaptions, forgetCaptionVectors } from '../search/caption-vectors'
 import { describeFrame, startDescriptions } from './describe-frame'
 import { extractPalette } from './frame-palette'
@@ -37,6 +37,8 @@ export type AnalysisProgress = {
 
 const SECONDS_APART = 4
 const MOST_FRAMES = 240
+/** Where the model that describes can't be had, the colours of a frame stand for its description. */
+const COLOR_NAMER = { service: 'frame-palette', model: 'color-names' }
 /** Intervals this close are the same. */
 const SAME_INTERVAL = 0.01
 const ANALYSIS_SIDE = 512
@@ -57,15 +59,21 @@ export async function describeMedia(
     ...(media.duration > 0 && { sampleIntervalSec: sampleInterval(media.duration) }),
   }
   if (await reuseCaptions(media, identity, guard)) return true
+  const problem = localModelsProblem()
+  if (problem) throw new Error(problem)
   // The harness page has nobody to ask.
   const mayAsk = allowSetup && hasInteractiveDocument()
   if (!(await ensureLocalModelsReady(guard.signal, mayAsk))) return false
+  const isDescribed = isLocalModelReady('lfm')
+  if (!isDescribed && (await reuseCaptions(media, identity, guard, true))) return true
   const totalFrames = times.length
   const loading = { stage: 'loading-model', framesAnalyzed: 0, totalFrames: 0 } as const
-  onProgress({ ...loading, percent: 0 })
-  await startDescriptions(guard.signal, (share) =>
-    onProgress({ ...loading, percent: Math.round(100 * share) }),
-  )
+  if (isDescribed) {
+    onProgress({ ...loading, percent: 0 })
+    await startDescriptions(guard.signal, (share) =>
+      onProgress({ ...loading, percent: Math.round(100 * share) }),
+    )
+  }
   const spoken = await readSpeech(media.id, guard)
   const captions: MediaCaption[] = []
   const texts: string[] = []
@@ -77,7 +85,11 @@ export async function describeMedia(
       onProgress({ stage: 'analyzing', percent: 100, framesAnalyzed: index, totalFrames })
       const { canvas } = await stills.frame(time)
       const picture = await encodeFrame(canvas)
-      const description = await describeFrame(picture, guard.signal).catch((error) => {
+      const { phrase, palette } = extractPalette(canvas)
+      const describing = isDescribed
+        ? describeFrame(picture, guard.signal)
+        : Promise.resolve({ text: phrase })
+      const description = await describing.catch((error) => {
         guard.assertCurrent()
         // A frame may be left out; where most of them fail, the file has.
         if (++failed > captions.length) throw error
@@ -85,7 +97,6 @@ export async function describeMedia(
         return null
       })
       if (!description) continue
-      const { phrase, palette } = extractPalette(canvas)
       const thumbnail = await encodeThumbnail(canvas)
       const options = { ...identity, guard }
       const thumbRelPath = await saveCaptionThumbnail(media.id, captions.length, thumbnail, options)
@@ -102,6 +113,7 @@ export async function describeMedia(
   const { aiCaptions } = await updateMediaCaptions(media.id, captions, {
     ...identity,
     ...models,
+    ...(isDescribed ? PICTURE_DESCRIBER : COLOR_NAMER),
     guard,
     analysisRevision: ANALYSIS_REVISION,
   })
@@ -160,10 +172,12 @@ async function reuseCaptions(
   media: MediaMetadata,
   { contentHash, sampleIntervalSec }: CaptionIdentity,
   guard: EditGuard,
+  areColorsEnough = false,
 ): Promise<boolean> {
   const fits = (record: AiOutput<VisualCaptions> | null) =>
     record !== null &&
     record.data.captions.length > 0 &&
+    (areColorsEnough || record.model !== COLOR_NAMER.model) &&
     isCacheCompatible(record, sampleIntervalSec ?? 0) &&
     areCaptionsCurrent(record.data, { contentHash })
   const own = await readAiOutput<VisualCaptions>(media.id, 'captions').catch(() => null)

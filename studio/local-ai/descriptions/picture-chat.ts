@@ -1,8 +1,19 @@
-import type { PretrainedModelOptions } from '@huggingface/transformers'
+import type { PretrainedModelOptions, Processor, RawImage, Tensor } from '@huggingface/transformers'
 import type { loadTransformersLibrary } from '../speech/transformers-library'
 
 /** Answers a question about a picture in its own words. */
 export type PictureChat = (picture: Blob, question: string) => Promise<string>
+
+interface ChatSettings {
+  /** Where the model keeps it in a file that the library leaves unread. */
+  template?: string
+  softTokens?: number
+  /** Each processor takes picture and words in an order of its own. */
+  read(processor: Processor, picture: RawImage, prompt: string): Promise<{ input_ids: Tensor }>
+}
+
+/** The template brings the special tokens. */
+export const PLAIN_TEXT = { add_special_tokens: false }
 
 const LONGEST_ANSWER = 160
 
@@ -11,7 +22,7 @@ export async function loadPictureChat(
   library: Awaited<ReturnType<typeof loadTransformersLibrary>>,
   name: string,
   options: PretrainedModelOptions,
-  { template, softTokens }: { template?: string; softTokens?: number } = {},
+  { template, softTokens, read }: ChatSettings,
 ): Promise<PictureChat> {
   const { AutoModelForImageTextToText, AutoProcessor, RawImage } = library
   const { revision, local_files_only } = options
@@ -21,10 +32,10 @@ export async function loadPictureChat(
   return async (picture, question) => {
     const content = [{ type: 'image' }, { type: 'text', text: question }]
     const prompt = processor.apply_chat_template([{ role: 'user', content }] as never, {
-      chat_template: template,
+      ...(template && { chat_template: template }),
       add_generation_prompt: true,
     })
-    const inputs = await processor(await RawImage.fromBlob(picture), prompt, { add_special_tokens: false })
+    const inputs = await read(processor, await RawImage.fromBlob(picture), prompt as string)
     const written = await model.generate({
       ...inputs,
       max_new_tokens: LONGEST_ANSWER,

@@ -1,7 +1,8 @@
+import { PICTURE_WEIGHTS } from '../models/catalogue'
 import { halfFloatBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
 import { configureLocalModelLoading, reportModelLoading } from '../models/verified-loading'
-import { loadPictureChat } from './picture-chat'
+import { loadPictureChat, PLAIN_TEXT } from './picture-chat'
 import { DESCRIPTION_PROMPT } from './scene-answer'
 
 /** Tells what a picture shows. */
@@ -19,10 +20,13 @@ export async function loadSceneModel(post: (report: ModelLoadReport) => void): P
       device,
       progress_callback: onProgress,
       use_external_data_format: true,
-      dtype: { vision_encoder: 'fp16', embed_tokens: 'fp16', decoder_model_merged: 'q4' },
+      dtype: { vision_encoder: PICTURE_WEIGHTS, embed_tokens: 'fp16', decoder_model_merged: 'q4' },
     },
     // The library leaves a template in a file of its own unread.
-    { template: await readText('chat_template.jinja') },
+    {
+      template: await readText('chat_template.jinja'),
+      read: (processor, picture, prompt) => processor(picture, prompt, PLAIN_TEXT),
+    },
   )
   finish(device)
   return (picture) => ask(picture, DESCRIPTION_PROMPT)

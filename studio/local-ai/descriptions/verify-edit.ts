@@ -1,5 +1,7 @@
+import { NO_GPU } from '../models/available-models'
 import { ModelWorker } from '../models/model-worker'
 import { askModel, type LoadedAnswer, type LoadRequest } from '../models/prepare-worker'
+import { hasHalfFloatShaders } from '../models/setup'
 
 export interface VerifyRequest {
   type: 'verify'
@@ -25,13 +27,15 @@ const worker = new ModelWorker<VerifyRequest | LoadRequest, VerdictAnswer | Load
 )
 
 /** What a model on this device makes of a frame before and after an edit. */
-export function verifyEdit(
+export async function verifyEdit(
   before: Blob,
   after: Blob,
   signal: AbortSignal,
   /** How much of the model is there, 0 to 1. */
   onLoading: (share: number) => void,
 ): Promise<string> {
+  // Its gigabytes fit into the memory of a graphics card only.
+  if (!(await hasHalfFloatShaders())) throw new Error(NO_GPU)
   const read = (answer: VerdictAnswer | LoadedAnswer) => (answer.type === 'verdict' ? answer.text : undefined)
   return askModel(worker, { type: 'verify', before, after }, signal, read, onLoading)
 }

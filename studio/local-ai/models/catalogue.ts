@@ -18,6 +18,9 @@ export type PublishedModelId = keyof typeof published
 /** All that is downloaded. */
 export const PUBLISHED_MODELS: Record<PublishedModelId, PublishedModel> = published
 
+/** With which weights `lfm` looks at pictures: 16 bits are better, but not every list knows their digests. */
+export const PICTURE_WEIGHTS = published.lfm.files['onnx/vision_encoder_fp16.onnx'].sha256 ? 'fp16' : 'q4'
+
 /** `scripts/convert-segmentation-model.py` fills it; no hub has the model in these parts. */
 export const SEGMENTATION_FOLDER = new URL(
   import.meta.env?.VITE_SEGMENTATION_MODEL ||
@@ -36,7 +39,7 @@ export const LOCAL_MODELS: readonly LocalModelEntry[] = Object.values(LOCAL_MODE
 
 /** Without digests nobody could tell whether a download is what was published: such a model stays off. */
 export function hasModelDigests(id: PublishedModelId): boolean {
-  const files = Object.values(PUBLISHED_MODELS[id].files)
+  const files = downloadedFiles(id)
   return files.length > 0 && files.every(({ sha256 }) => sha256)
 }
 
@@ -52,20 +55,29 @@ export function modelFileAddress(
   return `${MODEL_HUB_ORIGIN}/${repository}/resolve/${revision}/${path}`
 }
 
-/** What an address of the hub must answer: undefined while that is not known, null for what is no part of a model. */
+/**
+ * What an address of the hub must answer, also at the moving head of a repository: undefined while that is not known, null
+ * for what is no part of a model.
+ */
 export function publishedFile(address: string): Omit<LocalModelFile, 'path'> | null | undefined {
   for (const [id, model] of Object.entries(PUBLISHED_MODELS)) {
     const folder = id === 'segmentation' ? SEGMENTATION_FOLDER : modelFileAddress(model, '')
     const files = new Map(Object.entries(model.files))
-    if (!address.startsWith(folder) || files.size === 0) continue
-    const [path = ''] = address.slice(folder.length).split('?')
+    const pinned = address.replace('/resolve/main/', `/resolve/${model.revision}/`)
+    if (!pinned.startsWith(folder) || files.size === 0) continue
+    const [path = ''] = pinned.slice(folder.length).split('?')
     return files.get(decodeURIComponent(path)) ?? null
   }
   return undefined
 }
 
 function localModel(id: LocalModelId, label: string, purpose: string): LocalModelEntry {
-  const { repository, revision, files } = PUBLISHED_MODELS[id]
-  const listed = Object.entries(files).map(([path, file]) => ({ path, ...file }))
-  return { id, label, purpose, repository, revision, files: listed }
+  const { repository, revision } = PUBLISHED_MODELS[id]
+  return { id, label, purpose, repository, revision, files: downloadedFiles(id) }
+}
+
+function downloadedFiles(id: PublishedModelId): LocalModelFile[] {
+  const files = Object.entries(PUBLISHED_MODELS[id].files).map(([path, file]) => ({ path, ...file }))
+  const unused = `onnx/vision_encoder_${PICTURE_WEIGHTS === 'fp16' ? 'q4' : 'fp16'}.`
+  return id === 'lfm' ? files.filter(({ path }) => !path.startsWith(unused)) : files
 }

@@ -1,8 +1,7 @@
 import type { LocalModelId, LocalModelStatus } from '../records'
 
-export interface ModelDownloadRequest {
-  type: 'inspect' | 'download' | 'remove' | 'cancel'
-}
+export type ModelDownloadRequest =
+  { type: 'inspect' | 'remove' | 'cancel' } | { type: 'download'; ids: readonly LocalModelId[] }
 
 export interface ModelDownloadProgress {
   id: LocalModelId
@@ -16,4 +15,7 @@ export type ModelDownloadReport =
   | ({ type: 'progress' } & ModelDownloadProgress)
   | { type: 'model-ready'; id: LocalModelId }
   | { type: 'done'; models: LocalModelStatus[] }
-  | { type: 'cancelled' | 'error'; message: string }
+  | { type: 'cancelled' | 'error'; message: string; models?: LocalModelStatus[] }
+
+export const STALLED = 'Model preparation stalled. Check your connection and retry.'
+export const NO_SPACE = 'There is not enough local storage for these models. Free space and retry.'

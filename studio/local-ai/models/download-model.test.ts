@@ -1,14 +1,16 @@
 import { createHash } from 'node:crypto'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { LocalModelEntry } from '../records'
+import { memoryCache } from './memory-cache-fixture'
 
 const WEIGHTS = 'weights of a model'
 const address = (path: string, revision = 'r1') => `${origin}/maker/model/resolve/${revision}/${path}`
 
 const served = new Map<string, string>()
 const requested: string[] = []
+let currentOwner = 'maker'
 let server: Server
 let origin = ''
 let downloadModel: typeof import('./download-model').downloadModel
@@ -16,24 +18,13 @@ let modelStatus: typeof import('./verified-cache').modelStatus
 let cache: Cache
 let model: LocalModelEntry
 
-/** As the browser's: a body that fails leaves nothing. */
-function memoryCache(): Cache {
-  const entries = new Map<string, { body: ArrayBuffer; headers: Headers }>()
-  return {
-    async match(key: string) {
-      const entry = entries.get(key)
-      return entry && new Response(entry.body.slice(0), { headers: entry.headers })
-    },
-    async put(key: string, response: Response) {
-      entries.set(key, { body: await response.arrayBuffer(), headers: response.headers })
-    },
-    delete: async (key: string) => entries.delete(key),
-  } as Cache
-}
-
 beforeAll(async () => {
   server = createServer(({ url }, answer) => {
-    const path = url!.slice('/maker/model/resolve/r1/'.length)
+    const [, owner, path = ''] = /^\/(\w+)\/model\/resolve\/r1\/(.*)/.exec(url!) ?? []
+    if (owner !== currentOwner) {
+      answer.writeHead(307, { location: url!.replace(owner!, currentOwner) }).end()
+      return
+    }
     requested.push(path)
     const body = served.get(path)
     answer.writeHead(body === undefined ? 404 : 200).end(body)
@@ -80,6 +71,27 @@ test('a model is downloaded once, and its files stand under their addresses', as
   await download(report)
   expect(reports.slice(2)).toEqual(['2 cache', '20 cache'])
   expect(requested).toEqual(['config.json', 'onnx/model.onnx'])
+})
+
+test('a repository that moved to another owner is followed', async () => {
+  currentOwner = 'heir'
+  onTestFinished(() => {
+    currentOwner = 'maker'
+  })
+  await download()
+  expect(await modelStatus(cache, model)).toMatchObject({ ready: true })
+  expect(await (await cache.match(address('onnx/model.onnx')))!.text()).toBe(WEIGHTS)
+})
+
+test('a full disk is told as such', async () => {
+  const put = cache.put
+  cache.put = async () => {
+    throw new DOMException('Quota exceeded.', 'QuotaExceededError')
+  }
+  await expect(download()).rejects.toThrow('There is not enough local storage')
+  cache.put = put
+  await download()
+  expect(await modelStatus(cache, model)).toMatchObject({ ready: true })
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import type { LocalModelEntry, LocalModelFile } from '../records'
 import { modelFileAddress } from './catalogue'
-import type { ModelDownloadProgress } from './download-messages'
+import { type ModelDownloadProgress, NO_SPACE, STALLED } from './download-messages'
 import { checkModelFile } from './fetch-model-file'
 import { isVerified, verifiedHeaders } from './verified-cache'
 
@@ -27,8 +27,17 @@ export async function downloadModel(
         report({ id, loaded: done + bytes, file: file.path, source }),
       )
     const isReused = await reuseCopy(cache, model, file, signal, (copy) => store(copy, 'cache'))
-    if (!isReused) await store(await fetch(address, { credentials: 'omit', signal }), 'network')
+    if (!isReused) await store(await fetchFromHub(address, signal), 'network')
     done += file.bytes
+  }
+}
+
+async function fetchFromHub(address: string, signal: AbortSignal): Promise<Response> {
+  try {
+    return await fetch(address, { credentials: 'omit', signal })
+  } catch {
+    signal.throwIfAborted()
+    throw new Error(STALLED)
   }
 }
 
@@ -68,14 +77,20 @@ async function storeModelFile(
   if (!source.ok || !source.body) {
     throw new Error(`Download failed (${source.status}). Check your connection and retry.`)
   }
+  const { writable, readable } = await checkModelFile(file, 0, onBytes)
+  // The browser's cache calls whatever goes wrong with a body a network error.
+  let failure: Error | undefined
+  source.body.pipeTo(writable, { signal }).catch((error: Error) => {
+    failure = error instanceof TypeError ? new Error(STALLED) : error
+  })
   try {
-    const body = source.body.pipeThrough(await checkModelFile(file, 0, onBytes), { signal })
     const headers = verifiedHeaders(file, source.headers.get('content-type'))
-    await cache.put(address, new Response(body, { headers }))
+    await cache.put(address, new Response(readable, { headers }))
   } catch (error) {
     signal.throwIfAborted()
     await cache.delete(address)
-    throw error
+    if ((error as Error).name === 'QuotaExceededError') throw new Error(NO_SPACE)
+    throw failure ?? error
   }
   signal.throwIfAborted()
 }

@@ -6,6 +6,10 @@ import { publishedFile } from './catalogue'
 export async function fetchModelFile(address: string | URL, init?: RequestInit): Promise<Response> {
   const published = publishedFile(String(address))
   if (published === null) return new Response(null, { status: 404, statusText: 'Not Found' })
+  // The library looks for a file before it loads it, also for one that it has kept.
+  if (published && new Headers(init?.headers).get('range') === 'bytes=0-0') {
+    return new Response(null, { headers: { 'content-length': String(published.bytes) } })
+  }
   const response = await fetch(address, { credentials: 'omit', ...init })
   if (response.status !== 200 || !response.body) return response
   const { status, statusText, headers } = response

@@ -1,5 +1,6 @@
 import { workerScope } from '@/base/worker-scope'
-import { LOCAL_MODELS, modelFileAddress, modelSize } from './catalogue'
+import type { LocalModelId, LocalModelStatus } from '../records'
+import { LOCAL_MODELS, modelSize } from './catalogue'
 import type { ModelDownloadProgress, ModelDownloadReport, ModelDownloadRequest } from './download-messages'
 import { downloadModel } from './download-model'
 import { modelStatus, openVerifiedModels } from './verified-cache'
@@ -16,34 +17,48 @@ workerScope.addEventListener('message', async ({ data }: MessageEvent<ModelDownl
   if (running) return
   running = new AbortController()
   const { signal } = running
+  let failure: unknown
+  let models: LocalModelStatus[] | undefined
   try {
     const cache = await openVerifiedModels()
     if (data.type === 'remove') await removeModels(cache)
-    if (data.type === 'download') await downloadModels(cache, signal)
-    signal.throwIfAborted()
-    const models = await Promise.all(LOCAL_MODELS.map((model) => modelStatus(cache, model)))
-    post({ type: 'done', models })
+    if (data.type === 'download') failure = await downloadModels(cache, data.ids, signal)
+    models = await Promise.all(LOCAL_MODELS.map((model) => modelStatus(cache, model)))
   } catch (error) {
-    const message =
-      (error instanceof Error && error.message) || 'Model preparation failed. Retry the download.'
-    post({ type: signal.aborted ? 'cancelled' : 'error', message })
-  } finally {
-    running = null
+    failure = error
   }
+  running = null
+  if (models && !failure && !signal.aborted) {
+    post({ type: 'done', models })
+    return
+  }
+  const message =
+    (failure instanceof Error && failure.message) || 'Model preparation failed. Retry the download.'
+  post({ type: signal.aborted ? 'cancelled' : 'error', message, models })
 })
 
-async function downloadModels(cache: Cache, signal: AbortSignal): Promise<void> {
-  for (const model of LOCAL_MODELS) {
-    await downloadModel(cache, model, signal, throttledReport(modelSize(model)))
-    post({ type: 'model-ready', id: model.id })
+/** One that fails leaves the others to come. Answers the first failure. */
+async function downloadModels(
+  cache: Cache,
+  ids: readonly LocalModelId[],
+  signal: AbortSignal,
+): Promise<unknown> {
+  const failures: unknown[] = []
+  for (const model of LOCAL_MODELS.filter(({ id }) => ids.includes(id))) {
+    if (signal.aborted) break
+    try {
+      await downloadModel(cache, model, signal, throttledReport(modelSize(model)))
+      post({ type: 'model-ready', id: model.id })
+    } catch (error) {
+      failures.push(error)
+    }
   }
+  return failures[0]
 }
 
+/** Also those of earlier revisions. */
 async function removeModels(cache: Cache): Promise<void> {
-  const addresses = LOCAL_MODELS.flatMap((model) =>
-    model.files.map(({ path }) => modelFileAddress(model, path)),
-  )
-  await Promise.all(addresses.map((address) => cache.delete(address)))
+  await Promise.all((await cache.keys()).map((request) => cache.delete(request)))
 }
 
 /** The last report of a model always comes through. */

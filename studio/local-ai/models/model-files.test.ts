@@ -1,4 +1,7 @@
+import { createHash } from 'node:crypto'
 import { afterEach, expect, test, vi } from 'vitest'
+import { modelFileAddress, PUBLISHED_MODELS } from './catalogue'
+import { memoryCache } from './memory-cache-fixture'
 import { fetchModelCached, joinProgress, loadModelFile, readBodyWithProgress } from './model-files'
 
 const ADDRESS = 'https://models.test/a.onnx'
@@ -12,7 +15,10 @@ function body(pieces: readonly string[]): ReadableStream {
   })
 }
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
 
 test.each([
   ['as long as it says', '6', ['2/6', '6/6']],
@@ -33,12 +39,7 @@ test.each([
 })
 
 test('a file is fetched once, and only kept when it is one', async () => {
-  const kept = new Map<string, Response>()
-  const cache = {
-    match: async (key: string) => kept.get(key)?.clone(),
-    put: async (key: string, response: Response) => kept.set(key, response),
-    delete: async (key: string) => kept.delete(key),
-  }
+  const cache = memoryCache()
   vi.stubGlobal('caches', { open: async () => cache })
   const answers = [
     new Response('gone', { status: 404, statusText: 'Not Found' }),
@@ -53,13 +54,37 @@ test('a file is fetched once, and only kept when it is one', async () => {
   await expect(fetchModelCached(ADDRESS)).rejects.toThrow('incomplete')
   const refuse = () => Promise.reject(new Error('no model'))
   await expect(loadModelFile(ADDRESS, refuse)).rejects.toThrow('no model')
-  expect(kept.size).toBe(0)
+  expect(await cache.keys()).toEqual([])
   const sources: boolean[] = []
   for (let round = 0; round < 2; round++) {
     const bytes = await fetchModelCached(ADDRESS, (_received, _total, fromCache) => sources.push(fromCache))
     expect(new TextDecoder().decode(bytes)).toBe('model')
   }
   expect(sources).toEqual([false, true])
+})
+
+test('what another revision of a model has left is taken over, or goes', async () => {
+  const cache = memoryCache()
+  vi.stubGlobal('caches', { open: async () => cache })
+  const fetching = vi.fn(async () => new Response('words'))
+  vi.stubGlobal('fetch', fetching)
+  const sha256 = createHash('sha256').update('words').digest('hex')
+  vi.spyOn(PUBLISHED_MODELS, 'parakeet', 'get').mockReturnValue({
+    ...PUBLISHED_MODELS.parakeet,
+    files: { 'vocab.txt': { bytes: 5, sha256 } },
+  })
+  const address = modelFileAddress(PUBLISHED_MODELS.parakeet, 'vocab.txt')
+  const earlier = modelFileAddress({ ...PUBLISHED_MODELS.parakeet, revision: 'main' }, 'vocab.txt')
+  for (const [left, fetches] of [
+    ['words', 0],
+    ['other', 1],
+  ] as const) {
+    await cache.delete(address)
+    await cache.put(earlier, new Response(left))
+    expect(new TextDecoder().decode(await fetchModelCached(address))).toBe('words')
+    expect(fetching).toHaveBeenCalledTimes(fetches)
+    expect(await cache.keys()).toEqual([{ url: address }])
+  }
 })
 
 test('several files are told as one download', () => {

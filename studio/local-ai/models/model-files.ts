@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
-import { fetchModelFile } from './fetch-model-file'
+import { publishedFile } from './catalogue'
+import { checkModelFile, fetchModelFile } from './fetch-model-file'
 
 export type FileProgress = (received: number, total: number, fromCache: boolean) => void
 
@@ -13,7 +14,7 @@ export async function fetchModelCached(
   onProgress?: FileProgress,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const cache = await openModelFiles()
-  const stored = await cache?.match(url)
+  const stored = (await cache?.match(url)) ?? (cache && (await adoptEarlierCopy(cache, url)))
   if (stored) return readBodyWithProgress(stored, onProgress, true)
   const response = await fetchModelFile(url)
   // Many servers answer a missing file with their start page.
@@ -86,6 +87,21 @@ export async function readBodyWithProgress(
   if (surplus.length === 0) return filled === announced ? buffer : buffer.slice(0, filled)
   const pieces = [buffer.subarray(0, filled), ...surplus] as BlobPart[]
   return new Uint8Array(await new Blob(pieces).arrayBuffer())
+}
+
+/** What another revision has left: as good where the file is the same, else of no more use. */
+async function adoptEarlierCopy(cache: Cache, url: string): Promise<Response | undefined> {
+  const published = publishedFile(url)
+  if (!published?.sha256) return undefined
+  const placeOf = (address: string) => address.replace(/\/resolve\/[^/]+/, '')
+  for (const { url: earlier } of await cache.keys()) {
+    if (placeOf(earlier) !== placeOf(url)) continue
+    const copy = await cache.match(earlier)
+    const body = copy?.body?.pipeThrough(await checkModelFile(published))
+    await cache.put(url, new Response(body, copy)).catch(() => {})
+    await cache.delete(earlier)
+  }
+  return cache.match(url)
 }
 
 function openModelFiles(): Promise<Cache | null | undefined> {

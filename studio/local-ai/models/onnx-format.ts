@@ -15,7 +15,7 @@ export interface OnnxWeights {
 }
 
 /** A side given by a name may have any length. */
-interface OnnxValue {
+export interface OnnxValue {
   name: string
   shape: readonly (number | string)[]
   /** One of `OnnxElement`; floats when left out. */

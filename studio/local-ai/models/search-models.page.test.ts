@@ -4,7 +4,10 @@ import { loadSceneModel } from '../descriptions/scene-model'
 import { loadClip } from '../search/clip-model'
 import { embedSentences } from '../search/embeddings'
 import { loadSentenceModel } from '../search/sentence-model'
+import { LOCAL_MODEL_BY_ID } from './catalogue'
+import { downloadModel } from './download-model'
 import { storeTinySearchModels } from './tiny-search-models-fixture'
+import { openVerifiedModels } from './verified-cache'
 
 async function picture(color: string): Promise<Blob> {
   const canvas = new OffscreenCanvas(64, 36)
@@ -25,6 +28,17 @@ test('models that setup has not verified are never fetched', async () => {
   await expect(loadSentenceModel(() => {})).rejects.toThrow()
   const hub = fetching.mock.calls.filter(([address]) => String(address).includes('/resolve/'))
   expect(hub).toEqual([])
+})
+
+test('a download tells what was wrong with a file', async () => {
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response('<html>'))
+  const downloading = downloadModel(
+    await openVerifiedModels(),
+    LOCAL_MODEL_BY_ID.minilm,
+    new AbortController().signal,
+    () => {},
+  )
+  await expect(downloading).rejects.toThrow('did not pass verification')
 })
 
 test('a worker whose model failed is asked no more', async () => {

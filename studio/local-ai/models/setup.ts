@@ -1,9 +1,9 @@
 import { createStore } from '@/base/store'
 import { currentWorkspace } from '@/storage/session'
-import type { LocalModelId, LocalModelStatus } from '../records'
-import { modelMissing } from './available-models'
-import { hasModelDigests, LOCAL_MODEL_BY_ID, LOCAL_MODELS, modelSize } from './catalogue'
-import type { ModelDownloadReport, ModelDownloadRequest } from './download-messages'
+import type { LocalModelEntry, LocalModelId, LocalModelStatus } from '../records'
+import { modelProblem, NO_GPU } from './available-models'
+import { LOCAL_MODEL_BY_ID, LOCAL_MODELS, modelSize } from './catalogue'
+import { type ModelDownloadReport, type ModelDownloadRequest, NO_SPACE, STALLED } from './download-messages'
 
 type Operation = 'inspect' | 'download' | 'remove'
 
@@ -19,6 +19,8 @@ interface LocalModelSetup {
   currentModel: LocalModelId | null
   currentFile: string | null
   error: string | null
+  /** The person goes on without what could not be downloaded. */
+  isEnough: boolean
   /** Grows with every operation that was stopped and every dismissal of the dialog. */
   cancelled: number
 }
@@ -29,15 +31,8 @@ interface OperationEnd {
   isCancelled?: boolean
 }
 
-const TIME_LIMITS_MS: Record<Operation, number> = {
-  inspect: 20_000,
-  download: 30 * 60_000,
-  remove: 20_000,
-}
-
-const NO_GPU =
-  'Local frame analysis needs WebGPU with 16-bit shader support. Update your graphics driver or use a supported device.'
-const NO_SPACE = 'There is not enough local storage for these models. Free space and retry.'
+/** Without a word from the worker. */
+const STALL_MS: Record<Operation, number> = { inspect: 20_000, download: 120_000, remove: 20_000 }
 
 export const LocalModelSetupStore = createStore<LocalModelSetup>(() => ({
   phase: 'paused',
@@ -47,6 +42,7 @@ export const LocalModelSetupStore = createStore<LocalModelSetup>(() => ({
   currentModel: null,
   currentFile: null,
   error: null,
+  isEnough: false,
   cancelled: 0,
 }))
 
@@ -62,17 +58,25 @@ export async function ensureLocalModelsReady(signal?: AbortSignal, allowSetup = 
   const areReady = await Promise.race([probeLocalModels(), abortOf(signal)])
   const state = LocalModelSetupStore.getState()
   if (state.cancelled !== cancelled) return false
-  if (areReady && state.gpuSupported) return true
+  if (areReady || (state.isEnough && isAnyReady())) return true
   if (!allowSetup) return false
   LocalModelSetupStore.setState({ open: true })
   return waitForSetup(cancelled, signal)
 }
 
-/** True when all models are there and verified; never opens the dialog. */
-export async function probeLocalModels(): Promise<boolean> {
-  const [areReady, gpuSupported] = await Promise.all([prepareLocalModels('inspect'), hasHalfFloatShaders()])
-  LocalModelSetupStore.setState({ gpuSupported })
-  return areReady
+/** True when all models that can be had are there and verified; never opens the dialog. */
+export function probeLocalModels(): Promise<boolean> {
+  return prepareLocalModels('inspect')
+}
+
+/** As the last look at the models found it. */
+export function isLocalModelReady(id: LocalModelId): boolean {
+  const { models } = LocalModelSetupStore.getState()
+  return localModelProblem(id) === null && models[LOCAL_MODELS.indexOf(LOCAL_MODEL_BY_ID[id])]?.ready === true
+}
+
+function isAnyReady(): boolean {
+  return LOCAL_MODELS.some(({ id }) => isLocalModelReady(id))
 }
 
 export function openLocalModelSetup(): void {
@@ -85,27 +89,31 @@ export function completeLocalModelSetup(): void {
   LocalModelSetupStore.setState(({ cancelled }) => ({ open: false, cancelled: cancelled + 1 }))
 }
 
-/** Why the models can't be downloaded at all; null when they can. */
+/** Why a model can't be had on this device; null when it can. */
+export function localModelProblem(id: LocalModelId): string | null {
+  const lacksGpu = id === 'lfm' && LocalModelSetupStore.getState().gpuSupported === false
+  return modelProblem(id, LOCAL_MODEL_BY_ID[id].label) ?? (lacksGpu ? NO_GPU : null)
+}
+
+/** Why none of the models can be had; null when some can. */
 export function localModelsProblem(): string | null {
-  const missing = LOCAL_MODELS.find(({ id }) => !hasModelDigests(id))
-  return missing ? modelMissing(missing.label) : null
+  return availableModels().length > 0 ? null : localModelProblem('lfm')
+}
+
+export function availableModels(): LocalModelEntry[] {
+  return LOCAL_MODELS.filter(({ id }) => localModelProblem(id) === null)
+}
+
+/** Of its files, those that are still on the hub. */
+export function missingBytes(model: LocalModelEntry): number {
+  return modelSize(model) - (LocalModelSetupStore.getState().receivedBytes[model.id] ?? 0)
 }
 
 export async function downloadLocalModels(): Promise<boolean> {
+  LocalModelSetupStore.setState({ isEnough: false })
   if (inFlight?.operation === 'inspect') await inFlight.result
-  const problem = localModelsProblem()
-  if (problem) {
-    LocalModelSetupStore.setState({ phase: 'error', error: problem })
-    return false
-  }
-  const { gpuSupported, models } = LocalModelSetupStore.getState()
-  if (gpuSupported === false) {
-    LocalModelSetupStore.setState({ error: NO_GPU })
-    return false
-  }
   const storage = await navigator.storage?.estimate().catch(() => undefined)
-  const total = LOCAL_MODELS.reduce((sum, model) => sum + modelSize(model), 0)
-  const needed = models.reduce((bytes, { cachedBytes }) => bytes - cachedBytes, total)
+  const needed = availableModels().reduce((bytes, model) => bytes + missingBytes(model), 0)
   if (storage?.quota !== undefined && storage.usage !== undefined && storage.quota - storage.usage < needed) {
     LocalModelSetupStore.setState({ phase: 'error', error: NO_SPACE })
     return false
@@ -120,6 +128,7 @@ export function stopLocalModelDownload(): void {
 
 /** Frees the space that they take; whoever needs them next asks for them again. */
 export async function removeLocalModels(): Promise<void> {
+  LocalModelSetupStore.setState({ isEnough: false })
   if (inFlight?.operation === 'inspect') await inFlight.result
   await prepareLocalModels('remove')
 }
@@ -137,32 +146,31 @@ function prepareLocalModels(operation: Operation): Promise<boolean> {
 }
 
 async function runOperation(operation: Operation, stop: AbortSignal): Promise<boolean> {
+  LocalModelSetupStore.setState({
+    phase: operation === 'download' ? 'downloading' : 'checking',
+    error: null,
+  })
+  LocalModelSetupStore.setState({ gpuSupported: await hasHalfFloatShaders() })
   const worker = new Worker(new URL('./model-download.worker.ts', import.meta.url), { type: 'module' })
   const workspace = currentWorkspace()
   const signal = AbortSignal.any(workspace ? [stop, workspace.signal, workspace.account.signal] : [stop])
   const post = (request: ModelDownloadRequest) => worker.postMessage(request)
   const cancel = () => post({ type: 'cancel' })
-  LocalModelSetupStore.setState({
-    phase: operation === 'download' ? 'downloading' : 'checking',
-    error: null,
-  })
 
   let timer: ReturnType<typeof setTimeout> | undefined
   const { isReady, error, isCancelled } = await new Promise<OperationEnd>((finish) => {
-    timer = setTimeout(
-      () =>
-        finish({
-          isReady: false,
-          error: 'Model preparation stalled. Check your connection and retry.',
-        }),
-      TIME_LIMITS_MS[operation],
-    )
+    const awaitWord = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => finish({ isReady: false, error: STALLED }), STALL_MS[operation])
+    }
+    awaitWord()
     worker.onerror = () =>
       finish({
         isReady: false,
         error: 'Local model preparation stopped unexpectedly. Retry the download.',
       })
     worker.onmessage = ({ data }: MessageEvent<ModelDownloadReport>) => {
+      awaitWord()
       const end = takeReport(data)
       if (end) finish(end)
     }
@@ -171,7 +179,11 @@ async function runOperation(operation: Operation, stop: AbortSignal): Promise<bo
       return
     }
     signal.addEventListener('abort', cancel)
-    post({ type: operation })
+    post(
+      operation === 'download'
+        ? { type: operation, ids: availableModels().map(({ id }) => id) }
+        : { type: operation },
+    )
   })
   clearTimeout(timer)
   signal.removeEventListener('abort', cancel)
@@ -198,18 +210,25 @@ function takeReport(report: ModelDownloadReport): OperationEnd | null {
       setReceived(report.id, modelSize(LOCAL_MODEL_BY_ID[report.id]))
       return null
     case 'done': {
-      const { models } = report
-      LOCAL_MODELS.forEach(({ id }, at) => {
-        setReceived(id, models[at]?.cachedBytes ?? 0)
-      })
-      LocalModelSetupStore.setState({ models })
-      return { isReady: models.length === LOCAL_MODELS.length && models.every(({ ready }) => ready) }
+      noteStatus(report.models)
+      const available = availableModels()
+      return { isReady: available.length > 0 && available.every(({ id }) => isLocalModelReady(id)) }
     }
     case 'cancelled':
+      noteStatus(report.models)
       return { isReady: false, isCancelled: true }
     case 'error':
+      noteStatus(report.models)
       return { isReady: false, error: report.message }
   }
+}
+
+function noteStatus(models: readonly LocalModelStatus[] = []): void {
+  if (models.length === 0) return
+  LocalModelSetupStore.setState({ models })
+  LOCAL_MODELS.forEach(({ id }, at) => {
+    setReceived(id, models[at]!.cachedBytes)
+  })
 }
 
 function setReceived(id: LocalModelId, bytes: number): void {
@@ -219,9 +238,13 @@ function setReceived(id: LocalModelId, bytes: number): void {
 function waitForSetup(cancelledBefore: number, signal?: AbortSignal): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const settle = () => {
-      const { phase, gpuSupported, cancelled } = LocalModelSetupStore.getState()
-      if (cancelled !== cancelledBefore) finish(() => resolve(false))
-      else if (phase === 'ready' && gpuSupported) {
+      const { phase, cancelled } = LocalModelSetupStore.getState()
+      if (cancelled !== cancelledBefore) {
+        // Whoever closes the dialog after a download that failed goes on with what has come.
+        const isEnough = phase === 'error' && isAnyReady()
+        finish(() => resolve(isEnough))
+        LocalModelSetupStore.setState({ isEnough })
+      } else if (phase === 'ready') {
         finish(() => resolve(true))
         LocalModelSetupStore.setState({ open: false })
       }
@@ -248,7 +271,7 @@ function abortOf(signal?: AbortSignal): Promise<never> {
   })
 }
 
-async function hasHalfFloatShaders(): Promise<boolean> {
+export async function hasHalfFloatShaders(): Promise<boolean> {
   const adapter = await navigator.gpu?.requestAdapter().catch(() => null)
   return adapter?.features.has('shader-f16') ?? false
 }

@@ -1,6 +1,6 @@
 import type { LocalModelId } from '../records'
-import { LOCAL_MODELS, modelFileAddress } from './catalogue'
-import { encodeOnnxModel, OnnxElement } from './onnx-format'
+import { LOCAL_MODELS, modelFileAddress, PICTURE_WEIGHTS } from './catalogue'
+import { encodeOnnxModel, OnnxElement, type OnnxValue } from './onnx-format'
 import { openVerifiedModels, verifiedHeaders } from './verified-cache'
 
 const WORDS = ['[PAD]', '[UNK]', 'red', 'green', 'blue', 'a', 'dog', 'ball']
@@ -8,6 +8,17 @@ const DESCRIPTION = 'shotType: Close Up\nsubjects: [a red ball]\naction: Rolling
 const SPECIAL = ['<image>', '<|image_start|>', '<|image_end|>', 'Describe', 'the', 'frame']
 const TOKENS = [...WORDS, ...SPECIAL, DESCRIPTION, '<end>']
 const CLIP_SIDE = 16
+const IMAGE_TOKEN = TOKENS.indexOf('<image>')
+const ENDING = { eos_token_id: TOKENS.length - 1, bos_token_id: 0, pad_token_id: 0 }
+const ONE_LAYER = {
+  layer_types: ['full_attention'],
+  num_hidden_layers: 1,
+  num_attention_heads: 1,
+  num_key_value_heads: 1,
+  hidden_size: 1,
+  head_dim: 1,
+}
+const EMBEDDED = { name: 'inputs_embeds', shape: ['batch', 'length', TOKENS.length] }
 const IDS = { name: 'input_ids', shape: ['batch', 'length'], element: OnnxElement.int64 }
 
 /**
@@ -84,15 +95,7 @@ function clipModel() {
   }
 }
 
-/** After the last word of the question comes the description, then the end. */
 function sceneModel() {
-  const count = TOKENS.length
-  const next = Array.from({ length: count * count }, (_, at) =>
-    at % count === Math.min(count - 1, Math.floor(at / count) + 1) ? 9 : 0,
-  )
-  const identity = Array.from({ length: count * count }, (_, at) => (at % (count + 1) === 0 ? 1 : 0))
-  const cache = { shape: ['batch', 1, 'past', 1] }
-  const imageToken = TOKENS.indexOf('<image>')
   const processor = {
     image_processor_type: 'Lfm2VlImageProcessor',
     processor_class: 'Lfm2VlProcessor',
@@ -109,67 +112,110 @@ function sceneModel() {
     'config.json': {
       model_type: 'lfm2_vl',
       architectures: ['Lfm2VlForConditionalGeneration'],
-      image_token_id: imageToken,
-      text_config: {
-        model_type: 'lfm2',
-        layer_types: ['full_attention'],
-        num_hidden_layers: 1,
-        num_attention_heads: 1,
-        num_key_value_heads: 1,
-        hidden_size: 1,
-      },
+      image_token_id: IMAGE_TOKEN,
+      text_config: { model_type: 'lfm2', ...ONE_LAYER },
     },
-    'generation_config.json': { eos_token_id: count - 1, bos_token_id: 0, pad_token_id: 0 },
+    'generation_config.json': ENDING,
     'preprocessor_config.json': processor,
     'processor_config.json': processor,
     'chat_template.jinja': '<image>Describe the frame',
     ...tokenizerFiles('PreTrainedTokenizerFast'),
-    'onnx/embed_tokens_fp16.onnx': encodeOnnxModel({
-      inputs: [IDS],
-      outputs: [{ name: 'inputs_embeds', shape: ['batch', 'length', count] }],
-      weights: [{ name: 'identity', shape: [count, count], values: identity }],
-      nodes: [{ op: 'Gather', inputs: ['identity', 'input_ids'], output: 'inputs_embeds' }],
-    }),
-    'onnx/vision_encoder_fp16.onnx': encodeOnnxModel({
-      inputs: [{ name: 'pixel_values', shape: ['tiles', 'patches', 'values'] }],
-      outputs: [{ name: 'image_features', shape: [1, count] }],
-      weights: [{ name: 'blank', shape: [1, count], values: new Array(count).fill(0) }],
-      nodes: [{ op: 'Identity', inputs: ['blank'], output: 'image_features' }],
-    }),
-    'onnx/decoder_model_merged_q4.onnx': encodeOnnxModel({
-      inputs: [
-        { name: 'inputs_embeds', shape: ['batch', 'length', count] },
-        { name: 'past_key_values.0.key', ...cache },
-        { name: 'past_key_values.0.value', ...cache },
-      ],
-      outputs: [
-        { name: 'logits', shape: ['batch', 'length', count] },
-        { name: 'present.0.key', ...cache },
-        { name: 'present.0.value', ...cache },
-      ],
-      weights: [
-        { name: 'next', shape: [count, count], values: next },
-        { name: 'one', shape: [1], values: [1] },
-      ],
-      nodes: [
-        { op: 'MatMul', inputs: ['inputs_embeds', 'next'], output: 'logits' },
-        {
-          op: 'ReduceMean',
-          inputs: ['inputs_embeds'],
-          output: 'means',
-          attributes: { axes: [2], keepdims: 1 },
-        },
-        { op: 'Cast', inputs: ['one'], output: 'axis', attributes: { to: OnnxElement.int64 } },
-        { op: 'Unsqueeze', inputs: ['means', 'axis'], output: 'seen' },
-        ...['key', 'value'].map((part) => ({
-          op: 'Concat',
-          inputs: [`past_key_values.0.${part}`, 'seen'],
-          output: `present.0.${part}`,
-          attributes: { axis: 2 },
-        })),
-      ],
-    }),
+    'onnx/embed_tokens_fp16.onnx': wordEmbedder(),
+    [`onnx/vision_encoder_${PICTURE_WEIGHTS}.onnx`]: blankPictures(1, [
+      { name: 'pixel_values', shape: ['tiles', 'patches', 'values'] },
+    ]),
+    'onnx/decoder_model_merged_q4.onnx': nextWords(),
   }
+}
+
+/** For tests: the files of a model that compares two pictures of 320 × 180, and sees the red ball too. */
+export function tinyBeforeAfterModel(): Record<string, object | string> {
+  const layers = { name: 'per_layer_inputs', shape: ['batch', 'length', TOKENS.length] }
+  const { 'tokenizer_config.json': words, ...tokenizer } = tokenizerFiles('PreTrainedTokenizerFast')
+  const [image_token, boi_token, eoi_token] = SPECIAL
+  return {
+    'config.json': {
+      model_type: 'gemma4',
+      architectures: ['Gemma4ForConditionalGeneration'],
+      image_token_id: IMAGE_TOKEN,
+      text_config: { model_type: 'gemma4_text', ...ONE_LAYER },
+    },
+    'generation_config.json': ENDING,
+    'preprocessor_config.json': { processor_class: 'Gemma4Processor' },
+    'processor_config.json': { image_processor: {} },
+    'chat_template.jinja': '<image>Describe the frame',
+    ...tokenizer,
+    'tokenizer_config.json': { ...words, image_token, boi_token, eoi_token },
+    'onnx/embed_tokens_q4f16.onnx': wordEmbedder(layers),
+    'onnx/audio_encoder_q4f16.onnx': blankPictures(1, [{ name: 'input_features', shape: ['length'] }]),
+    'onnx/vision_encoder_q4f16.onnx': blankPictures(132, [
+      { name: 'pixel_values', shape: ['pictures', 'patches', 768] },
+      { name: 'pixel_position_ids', shape: ['pictures', 'patches', 2], element: OnnxElement.int64 },
+    ]),
+    'onnx/decoder_model_merged_q4f16.onnx': nextWords(layers),
+  }
+}
+
+function wordEmbedder(...copies: OnnxValue[]) {
+  const count = TOKENS.length
+  const identity = Array.from({ length: count * count }, (_, at) => (at % (count + 1) === 0 ? 1 : 0))
+  return encodeOnnxModel({
+    inputs: [IDS],
+    outputs: [EMBEDDED, ...copies],
+    weights: [{ name: 'identity', shape: [count, count], values: identity }],
+    nodes: [
+      { op: 'Gather', inputs: ['identity', 'input_ids'], output: EMBEDDED.name },
+      ...copies.map(({ name }) => ({ op: 'Identity', inputs: [EMBEDDED.name], output: name })),
+    ],
+  })
+}
+
+function blankPictures(features: number, inputs: readonly OnnxValue[]) {
+  const shape = [features, TOKENS.length]
+  return encodeOnnxModel({
+    inputs,
+    outputs: [{ name: 'image_features', shape }],
+    weights: [{ name: 'blank', shape, values: new Array(features * TOKENS.length).fill(0) }],
+    nodes: [{ op: 'Identity', inputs: ['blank'], output: 'image_features' }],
+  })
+}
+
+/** After the last word of the question comes the description, then the end. */
+function nextWords(...unused: OnnxValue[]) {
+  const count = TOKENS.length
+  const next = Array.from({ length: count * count }, (_, at) =>
+    at % count === Math.min(count - 1, Math.floor(at / count) + 1) ? 9 : 0,
+  )
+  const cache = { shape: ['batch', 1, 'past', 1] }
+  return encodeOnnxModel({
+    inputs: [
+      EMBEDDED,
+      ...unused,
+      { name: 'past_key_values.0.key', ...cache },
+      { name: 'past_key_values.0.value', ...cache },
+    ],
+    outputs: [
+      { name: 'logits', shape: ['batch', 'length', count] },
+      { name: 'present.0.key', ...cache },
+      { name: 'present.0.value', ...cache },
+    ],
+    weights: [
+      { name: 'next', shape: [count, count], values: next },
+      { name: 'one', shape: [1], values: [1] },
+    ],
+    nodes: [
+      { op: 'MatMul', inputs: [EMBEDDED.name, 'next'], output: 'logits' },
+      { op: 'ReduceMean', inputs: [EMBEDDED.name], output: 'means', attributes: { axes: [2], keepdims: 1 } },
+      { op: 'Cast', inputs: ['one'], output: 'axis', attributes: { to: OnnxElement.int64 } },
+      { op: 'Unsqueeze', inputs: ['means', 'axis'], output: 'seen' },
+      ...['key', 'value'].map((part) => ({
+        op: 'Concat',
+        inputs: [`past_key_values.0.${part}`, 'seen'],
+        output: `present.0.${part}`,
+        attributes: { axis: 2 },
+      })),
+    ],
+  })
 }
 
 function tokenizerFiles(tokenizerClass: string) {

@@ -1,6 +1,7 @@
+import type { QueryVectors } from '@/executor/core/ports'
 import { ModelWorker } from '../models/model-worker'
 import { askModel, type LoadedAnswer, type LoadRequest, prepareWorker } from '../models/prepare-worker'
-import { LocalModelSetupStore, probeLocalModels } from '../models/setup'
+import { isLocalModelReady, LocalModelSetupStore, probeLocalModels } from '../models/setup'
 
 export type SentenceRequest = { type: 'embed'; texts: readonly string[] }
 
@@ -42,21 +43,24 @@ const clip: VectorWorker<ClipRequest> = new ModelWorker(
   () => new Worker(new URL('./clip.worker.ts', import.meta.url), { type: 'module' }),
 )
 
-/** What a search is compared with; null for words alone and while the models are not on the device. */
+/** What a search is compared with; null for words alone and while neither model is on the device. */
 export async function queryEmbeddings(
   mode: 'auto' | 'keyword',
   query: string,
   signal: AbortSignal = NEVER,
-): Promise<{ text: Float32Array; image: Float32Array } | null> {
+): Promise<QueryVectors | null> {
   if (mode === 'keyword') return null
-  const isReady = LocalModelSetupStore.getState().phase === 'ready' || (await probeLocalModels())
+  const { phase } = LocalModelSetupStore.getState()
+  if (phase !== 'ready' && phase !== 'downloading') await probeLocalModels()
   signal.throwIfAborted()
-  if (!isReady) return null
-  const [[text], [image]] = await Promise.all([
-    embedSentences([query], signal),
-    embed(clip, { type: 'embed-text', texts: [query] }, signal, 'CLIP worker init timed out'),
+  const texts = [query]
+  const [[text = new Float32Array()], [image = null]] = await Promise.all([
+    isLocalModelReady('minilm') ? embedSentences(texts, signal) : [],
+    isLocalModelReady('clip')
+      ? embed(clip, { type: 'embed-text', texts }, signal, 'CLIP worker init timed out')
+      : [],
   ])
-  return text && image ? { text, image } : null
+  return text.length > 0 || image ? { text, image } : null
 }
 
 /** For texts that are compared with texts. */

@@ -5,7 +5,7 @@ import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import type { PaletteColor } from '@/storage/library/scene-search'
-import { probeLocalModels } from '../models/setup'
+import { isLocalModelReady, probeLocalModels } from '../models/setup'
 import {
   embedCaptionTexts,
   embedCaptionThumbnails,
@@ -36,6 +36,10 @@ export interface SemanticIndexProgress {
 
 const IDLE: SemanticIndexProgress = { indexing: 0, indexTotal: 0, loadingModel: false, lastCompletedAt: null }
 const USUAL_FPS = 30
+const EMBEDDERS = {
+  text: { model: 'minilm', embed: embedCaptionTexts },
+  image: { model: 'clip', embed: embedCaptionThumbnails },
+} as const
 /** What is marked from a description on. */
 const MARKED_SECONDS = 3
 
@@ -131,20 +135,14 @@ async function indexDescriptions(run: number): Promise<void> {
   // A search that ran meanwhile may find more now.
   showProgress({ ...IDLE, lastCompletedAt: Date.now() })
   if (SceneBrowserStore.getState().captionSearchMode !== 'semantic') return
-  const ofProject = (ids: ReadonlySet<string>) => described.filter(({ id }) => ids.has(id))
-  const work = [
-    ...ofProject(mediaLackingVectors.text).map((media) => ({
-      media,
-      embed: embedCaptionTexts,
-      kind: 'text',
-    })),
-    ...ofProject(mediaLackingVectors.image).map((media) => ({
-      media,
-      embed: embedCaptionThumbnails,
-      kind: 'image',
-    })),
-  ]
-  if (work.length === 0 || !(await probeLocalModels()) || !isCurrent()) return
+  const lacking = (kind: keyof typeof mediaLackingVectors) =>
+    described.filter(({ id }) => mediaLackingVectors[kind].has(id))
+  if (lacking('text').length + lacking('image').length === 0) return
+  await probeLocalModels()
+  const work = (['text', 'image'] as const)
+    .filter((kind) => isLocalModelReady(EMBEDDERS[kind].model))
+    .flatMap((kind) => lacking(kind).map((media) => ({ media, kind, embed: EMBEDDERS[kind].embed })))
+  if (work.length === 0 || !isCurrent()) return
   const progress = { ...IDLE, indexTotal: work.length, loadingModel: true }
   showProgress(progress)
   for (const [index, { media, embed, kind }] of work.entries()) {

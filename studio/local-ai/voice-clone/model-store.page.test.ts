@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { PUBLISHED_MODELS } from '../models/catalogue'
 import {
   createManagedModelPath,
   ensureExternalBrowserOnnxModels,
@@ -16,8 +17,13 @@ const [speech, codec] = MODEL_REPOS as [(typeof MODEL_REPOS)[0], (typeof MODEL_R
 const LAST_FILE = codec.requiredFiles.at(-1)!
 
 let requests: string[]
+const pathOf = ({ id, repoId }: (typeof MODEL_REPOS)[0], name: string) =>
+  `${repoId}/resolve/${PUBLISHED_MODELS[id].revision}/deep%20in/${name}`
+
 /** What the hub answers for an address that ends so, instead of the file. */
 let answers: Record<string, () => Response>
+
+for (const { id } of MODEL_REPOS) PUBLISHED_MODELS[id].files = {}
 
 beforeEach(async () => {
   requests = []
@@ -49,9 +55,7 @@ it('fetches the models once', async () => {
   expect(stages[0]).toBe(`Scanning ${speech.repoId}...`)
   expect(stages.at(-1)).toBe(`Downloading ${LAST_FILE} (6/6)...`)
   const file = `\\${speech.localDirName}/x/..//tokenizer.model`
-  expect(await readTextFromManagedPath(PATH, file)).toBe(
-    `from ${speech.repoId}/resolve/main/deep%20in/tokenizer.model`,
-  )
+  expect(await readTextFromManagedPath(PATH, file)).toBe(`from ${pathOf(speech, 'tokenizer.model')}`)
 
   requests = []
   expect(await ensureExternalBrowserOnnxModels(request)).toEqual({ ...stored, downloaded: false })
@@ -59,7 +63,7 @@ it('fetches the models once', async () => {
   expect((await ensureExternalBrowserOnnxModels({ key: KEY, forceDownload: true })).downloaded).toBe(true)
 })
 
-it('fetches them again when the last download was cut off', async () => {
+it('goes on where the last download was cut off', async () => {
   answers[LAST_FILE] = () => new Response('gone', { status: 503 })
   const failure = `Failed to download ${LAST_FILE} from ${codec.repoId} (status=503).`
   await expect(ensureExternalBrowserOnnxModels({ key: KEY })).rejects.toThrow(failure)
@@ -74,7 +78,9 @@ it('fetches them again when the last download was cut off', async () => {
   // As a page leaves it that ended in the middle.
   await folder.getFileHandle(LAST_FILE, { create: true })
   answers = {}
+  requests = []
   expect((await ensureExternalBrowserOnnxModels({ key: KEY })).downloaded).toBe(true)
+  expect(requests.filter((path) => !path.includes('/tree/'))).toEqual([pathOf(codec, LAST_FILE)])
 })
 
 it.each([
@@ -82,7 +88,7 @@ it.each([
   [() => Response.json({}), /^Unexpected .* repo tree response for/],
   [() => Response.json([]), /^Required file browser_poc_manifest\.json was not found in/],
 ])('tells what is wrong with a repository: %#', async (answer, message) => {
-  answers['/tree/main'] = answer
+  answers[`/tree/${PUBLISHED_MODELS['voice-clone'].revision}`] = answer
   await expect(ensureExternalBrowserOnnxModels({ key: KEY })).rejects.toThrow(message)
   expect(requests).toHaveLength(1)
 })

@@ -70,7 +70,7 @@ export const MODEL_REPOS: readonly ModelRepoSpec[] = [
   },
 ]
 
-/** Fetches the models into the folder of a key when one of their files is missing there. */
+/** Fetches what is missing of the models in the folder of a key. */
 export async function ensureExternalBrowserOnnxModels(
   request: { key?: string; onProgress?: ReportProgress; forceDownload?: boolean; accessToken?: string } = {},
 ): Promise<{ key: string; label: string; managedPath: string; downloaded: boolean }> {
@@ -165,19 +165,25 @@ async function readManagedFile(managedPath: string, relativePath: string): Promi
 async function hasCompleteExternalModelSet(root: FileSystemDirectoryHandle): Promise<boolean> {
   for (const { localDirName, requiredFiles } of MODEL_REPOS) {
     const folder = await findFolder(root, [localDirName])
-    for (const name of requiredFiles) {
-      const handle = folder && (await nullWhenMissing(folder.getFileHandle(name)))
-      // A download that the end of the page cut off leaves an empty file.
-      if (!handle || (await handle.getFile()).size === 0) return false
-    }
+    for (const name of requiredFiles) if (!folder || !(await isStored(folder, name))) return false
   }
   return true
+}
+
+/** A download that the end of the page cut off leaves an empty file. */
+async function isStored(folder: FileSystemDirectoryHandle, name: string): Promise<boolean> {
+  const handle = await nullWhenMissing(folder.getFileHandle(name))
+  return handle !== null && (await handle.getFile()).size > 0
 }
 
 async function downloadRepoFiles(
   root: FileSystemDirectoryHandle,
   { id, repoId, localDirName, requiredFiles }: ModelRepoSpec,
-  { onProgress, accessToken = '' }: { onProgress?: ReportProgress; accessToken?: string },
+  {
+    onProgress,
+    accessToken = '',
+    forceDownload = false,
+  }: { onProgress?: ReportProgress; accessToken?: string; forceDownload?: boolean },
 ): Promise<void> {
   onProgress?.({ phase: 'tree', repoId, message: `Scanning ${repoId}...` })
   const model = PUBLISHED_MODELS[id]
@@ -185,6 +191,7 @@ async function downloadRepoFiles(
   const folder = await makeFolder(root, [localDirName])
   const fileCount = requiredFiles.length
   for (const [index, fileName] of requiredFiles.entries()) {
+    if (!forceDownload && (await isStored(folder, fileName))) continue
     const fileIndex = index + 1
     onProgress?.({
       phase: 'download',

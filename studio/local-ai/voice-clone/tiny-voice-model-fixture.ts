@@ -1,3 +1,4 @@
+import { PUBLISHED_MODELS } from '../models/catalogue'
 import { encodeOnnxModel, OnnxElement } from '../models/onnx-format'
 import { publishTinyModels } from '../models/tiny-models-fixture'
 import { createManagedModelPath, ensureExternalBrowserOnnxModels, MODEL_REPOS } from './model-store'
@@ -116,6 +117,7 @@ export async function storeTinyVoiceModel(): Promise<string> {
     const [, , folder, , , name] = pathname.split('/')
     return new Response(files[`${folder}/${name}`] ?? 'unused')
   }
+  for (const { id } of MODEL_REPOS) PUBLISHED_MODELS[id].files = {}
   const { fetch } = globalThis
   globalThis.fetch = ((address: string) => hub(address)) as typeof globalThis.fetch
   try {

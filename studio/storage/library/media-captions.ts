@@ -7,8 +7,8 @@ import { readAiOutput } from '../workspace/ai-outputs'
 import { updateMedia } from '../workspace/media-records'
 import { saveCaptions } from '../workspace/visual-captions'
 
-const DEFAULT_SERVICE = 'lfm-captioning'
-const DEFAULT_MODEL = 'lfm-2.5-vl'
+/** Who describes pictures, unless it is told otherwise. */
+export const PICTURE_DESCRIBER = { service: 'lfm-captioning', model: 'lfm-2.5-vl' }
 
 const log = createLogger('MediaLibraryService')
 
@@ -39,8 +39,8 @@ export async function updateMediaCaptions(
   }
   try {
     await saveCaptions(mediaId, data, {
-      service: service ?? stored?.service ?? DEFAULT_SERVICE,
-      model: model ?? stored?.model ?? DEFAULT_MODEL,
+      service: service ?? stored?.service ?? PICTURE_DESCRIBER.service,
+      model: model ?? stored?.model ?? PICTURE_DESCRIBER.model,
       guard,
     })
   } catch (error) {

@@ -14,6 +14,7 @@ const onMac = () => vi.stubGlobal('quobrixDesktop', { vision: {} })
 
 beforeEach(() => {
   openEditor()
+  executorPorts.objectMatteProblem = async () => null
   fillTimeline({
     items: [
       makeClip('title', 'V1', 0, 100, { type: 'text', text: 'Behind me' }),
@@ -90,6 +91,16 @@ describe('mattes', () => {
   ] as const)('refuses %s', async (_, tool, args, reason) => {
     expect((await startRun().call(tool, args)).summary).toContain(reason)
   })
+})
+
+it.each([
+  ['matte_box', { itemId: 'talk', box: [0, 0, 1, 1] }],
+  ['refine_matte', { itemId: 'talk', x: 0.5, y: 0.5 }],
+] as const)('%s refuses at once where no model cuts objects out', async (tool, args) => {
+  executorPorts.objectMatteProblem = async () => 'Convert the model first.'
+  const { call, asked } = startRun()
+  expect((await call(tool, args)).summary).toContain('Convert the model first.')
+  expect(asked).toEqual([])
 })
 
 describe('occlusion', () => {

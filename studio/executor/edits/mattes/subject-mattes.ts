@@ -6,6 +6,7 @@ import type { SubjectMatte, TimelineItem } from '@/document/records'
 import { idsOf } from '@/editing/clips/item-ids'
 import { setSubjectMatte } from '@/editing/clips/subject-matte'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
+import { executorPorts } from '../../core/ports'
 import type { ToolPlan } from '../../records'
 import { matteClip, matteClips, pickedBox, pickedSourceSeconds, planMatteEdit } from './matted-clips'
 
@@ -51,6 +52,7 @@ export async function liftSubject({ callId, args }: ToolCall<'lift_subject'>): P
 
 export async function matteBox({ callId, args }: ToolCall<'matte_box'>): Promise<ToolPlan> {
   const { itemId, atFrame, cutOut, ...given } = args
+  await requireObjectModel()
   return planMatteEdit(callId, () => {
     const clip = matteClip(itemId)
     const at = pickedSourceSeconds(clip, atFrame)
@@ -69,6 +71,7 @@ export async function matteBox({ callId, args }: ToolCall<'matte_box'>): Promise
 export async function refineMatte({ callId, args }: ToolCall<'refine_matte'>): Promise<ToolPlan> {
   const request = args
   const { x, y } = request
+  await requireObjectModel()
   return planMatteEdit(callId, () => {
     const clip = matteClip(request.itemId)
     const matte = refinedMatte(clip, request)
@@ -100,6 +103,11 @@ export async function removeMatte({ callId, args }: ToolCall<'remove_matte'>): P
       apply: () => setSubjectMatte(idsOf(clips)),
     }
   })
+}
+
+async function requireObjectModel(): Promise<void> {
+  const problem = await executorPorts.objectMatteProblem()
+  if (problem) refuseInvalid(problem)
 }
 
 /** The object matte of the clip with the corrections in it, or one that starts with the given click. */

@@ -129,6 +129,10 @@ export default {
       'Der Download ist fehlgeschlagen ({{status}}). Prüfe die Verbindung und versuche es noch einmal.',
     modelDamaged:
       'Eine Modelldatei ist unvollständig oder hat die Prüfung nicht bestanden. Lade sie noch einmal herunter.',
+    modelStalled: 'Der Download kommt nicht voran. Prüfe die Verbindung und versuche es noch einmal.',
+    modelMissing: '{{name}} ist in dieser Ausgabe des Studios nicht verfügbar.',
+    modelUnconverted:
+      'Das Modell, das Objekte freistellt, muss einmal umgewandelt werden: Starte scripts/convert-segmentation-model.py und baue das Studio danach neu.',
     modelSpace: 'Für diese Modelle ist nicht genug Platz. Schaffe Platz und versuche es noch einmal.',
     modelGpu:
       'Die lokale Bildanalyse braucht WebGPU mit 16-Bit-Shadern. Aktualisiere den Grafiktreiber oder nimm ein unterstütztes Gerät.',

@@ -18,7 +18,6 @@ export default {
         purpose: 'Ähnliche Beschreibungen finden',
       },
     },
-    unavailable: '{{name}} ist in dieser Ausgabe des Studios nicht verfügbar.',
     ready: 'Bereit',
     checking: 'Wird geprüft …',
     download: '{{size}} herunterladen',

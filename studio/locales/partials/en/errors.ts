@@ -119,6 +119,10 @@ export default {
     macOnly: 'This needs Apple Vision, which only the Mac app has.',
     modelDownload: 'Download failed ({{status}}). Check your connection and retry.',
     modelDamaged: 'A model file was incomplete or did not pass verification. Retry the download.',
+    modelStalled: 'Model preparation stalled. Check your connection and retry.',
+    modelMissing: '{{name}} is not available in this build of the studio.',
+    modelUnconverted:
+      'The model that cuts out objects has to be converted once: run scripts/convert-segmentation-model.py, then build the studio again.',
     modelSpace: 'There is not enough local storage for these models. Free space and retry.',
     modelGpu:
       'Local frame analysis needs WebGPU with 16-bit shader support. Update your graphics driver or use a supported device.',

@@ -17,7 +17,6 @@ export default {
         purpose: 'Find related descriptions',
       },
     },
-    unavailable: '{{name}} is not available in this build of the studio.',
     ready: 'Ready',
     checking: 'Checking…',
     download: 'Download {{size}}',

@@ -124,6 +124,10 @@ export default {
     macOnly: 'Esto necesita Apple Vision, que solo está en la app para Mac.',
     modelDownload: 'La descarga falló ({{status}}). Comprueba la conexión e inténtalo de nuevo.',
     modelDamaged: 'Un archivo del modelo está incompleto o no superó la comprobación. Descárgalo de nuevo.',
+    modelStalled: 'La descarga se ha detenido. Comprueba la conexión e inténtalo de nuevo.',
+    modelMissing: '{{name}} no está disponible en esta versión del estudio.',
+    modelUnconverted:
+      'El modelo que recorta objetos debe convertirse una vez: ejecuta scripts/convert-segmentation-model.py y vuelve a compilar el estudio.',
     modelSpace: 'No hay espacio suficiente para estos modelos. Libera espacio e inténtalo de nuevo.',
     modelGpu:
       'El análisis local de fotogramas necesita WebGPU con sombreadores de 16 bits. Actualiza el controlador gráfico o usa un equipo compatible.',

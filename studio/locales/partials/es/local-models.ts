@@ -18,7 +18,6 @@ export default {
         purpose: 'Encuentra descripciones parecidas',
       },
     },
-    unavailable: '{{name}} no está disponible en esta versión del estudio.',
     ready: 'Listo',
     checking: 'Comprobando…',
     download: 'Descargar {{size}}',

@@ -127,6 +127,10 @@ export default {
     modelDownload: 'Le téléchargement a échoué ({{status}}). Vérifiez la connexion et réessayez.',
     modelDamaged:
       'Un fichier du modèle est incomplet ou n’a pas passé la vérification. Relancez le téléchargement.',
+    modelStalled: 'Le téléchargement n’avance plus. Vérifiez la connexion et réessayez.',
+    modelMissing: '{{name}} n’est pas disponible dans cette version du studio.',
+    modelUnconverted:
+      'Le modèle qui détoure les objets doit être converti une fois : lancez scripts/convert-segmentation-model.py, puis recompilez le studio.',
     modelSpace: 'Il n’y a pas assez de place pour ces modèles. Libérez de l’espace et réessayez.',
     modelGpu:
       'L’analyse locale des images demande WebGPU avec des shaders 16 bits. Mettez à jour le pilote graphique ou utilisez un appareil compatible.',

@@ -18,7 +18,6 @@ export default {
         purpose: 'Trouver des descriptions proches',
       },
     },
-    unavailable: '{{name}} n’est pas disponible dans cette version du studio.',
     ready: 'Prêt',
     checking: 'Vérification…',
     download: 'Télécharger {{size}}',

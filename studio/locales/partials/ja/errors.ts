@@ -124,6 +124,10 @@ export default {
     macOnly: 'これにはMacアプリだけが備えるApple Visionが必要です。',
     modelDownload: 'ダウンロードに失敗しました（{{status}}）。接続を確認してもう一度お試しください。',
     modelDamaged: 'モデルファイルが不完全か、検証に失敗しました。もう一度ダウンロードしてください。',
+    modelStalled: 'ダウンロードが止まっています。接続を確認してもう一度お試しください。',
+    modelMissing: '{{name}} はこのビルドのスタジオでは利用できません。',
+    modelUnconverted:
+      'オブジェクトを切り抜くモデルは、一度変換する必要があります。scripts/convert-segmentation-model.py を実行してから、スタジオをビルドし直してください。',
     modelSpace: 'これらのモデルを保存する空き容量がありません。空きを増やしてもう一度お試しください。',
     modelGpu:
       'ローカルでのフレーム解析には、16ビットシェーダー対応のWebGPUが必要です。グラフィックドライバを更新するか、対応デバイスをお使いください。',

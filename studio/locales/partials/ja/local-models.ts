@@ -18,7 +18,6 @@ export default {
         purpose: '関連する説明を検索',
       },
     },
-    unavailable: '{{name}} はこのビルドのスタジオでは利用できません。',
     ready: '準備完了',
     checking: '確認中…',
     download: '{{size}} をダウンロード',

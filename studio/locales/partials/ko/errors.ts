@@ -120,6 +120,10 @@ export default {
     macOnly: 'Mac 앱에만 있는 Apple Vision이 필요합니다.',
     modelDownload: '다운로드하지 못했습니다({{status}}). 연결을 확인하고 다시 시도하세요.',
     modelDamaged: '모델 파일이 불완전하거나 검증에 실패했습니다. 다시 다운로드하세요.',
+    modelStalled: '다운로드가 멈췄습니다. 연결을 확인하고 다시 시도하세요.',
+    modelMissing: '이 스튜디오 빌드에서는 {{name}}을(를) 사용할 수 없습니다.',
+    modelUnconverted:
+      '개체를 오려내는 모델은 한 번 변환해야 합니다. scripts/convert-segmentation-model.py를 실행한 뒤 스튜디오를 다시 빌드하세요.',
     modelSpace: '이 모델을 저장할 공간이 부족합니다. 공간을 확보한 뒤 다시 시도하세요.',
     modelGpu:
       '로컬 프레임 분석에는 16비트 셰이더를 지원하는 WebGPU가 필요합니다. 그래픽 드라이버를 업데이트하거나 지원되는 기기를 사용하세요.',

@@ -18,7 +18,6 @@ export default {
         purpose: '관련 설명 찾기',
       },
     },
-    unavailable: '이 스튜디오 빌드에서는 {{name}}을(를) 사용할 수 없습니다.',
     ready: '준비됨',
     checking: '확인 중…',
     download: '{{size}} 다운로드',

@@ -124,6 +124,10 @@ export default {
     macOnly: 'Isto precisa do Apple Vision, que só existe no app para Mac.',
     modelDownload: 'O download falhou ({{status}}). Verifique a conexão e tente de novo.',
     modelDamaged: 'Um arquivo do modelo está incompleto ou não passou na verificação. Baixe de novo.',
+    modelStalled: 'O download parou. Verifique a conexão e tente de novo.',
+    modelMissing: '{{name}} não está disponível nesta versão do estúdio.',
+    modelUnconverted:
+      'O modelo que recorta objetos precisa ser convertido uma vez: execute scripts/convert-segmentation-model.py e compile o estúdio de novo.',
     modelSpace: 'Não há espaço suficiente para estes modelos. Libere espaço e tente de novo.',
     modelGpu:
       'A análise local de quadros precisa de WebGPU com shaders de 16 bits. Atualize o driver de vídeo ou use um dispositivo compatível.',

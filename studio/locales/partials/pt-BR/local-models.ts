@@ -18,7 +18,6 @@ export default {
         purpose: 'Encontre descrições relacionadas',
       },
     },
-    unavailable: '{{name}} não está disponível nesta versão do estúdio.',
     ready: 'Pronto',
     checking: 'Verificando…',
     download: 'Baixar {{size}}',

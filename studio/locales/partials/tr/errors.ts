@@ -123,6 +123,10 @@ export default {
     macOnly: 'Bunun için yalnızca Mac uygulamasında bulunan Apple Vision gerekir.',
     modelDownload: 'İndirme başarısız oldu ({{status}}). Bağlantınızı denetleyip yeniden deneyin.',
     modelDamaged: 'Bir model dosyası eksik veya doğrulamadan geçmedi. Yeniden indirin.',
+    modelStalled: 'İndirme ilerlemiyor. Bağlantınızı denetleyip yeniden deneyin.',
+    modelMissing: '{{name}} stüdyonun bu sürümünde kullanılamıyor.',
+    modelUnconverted:
+      'Nesneleri kesip çıkaran modelin bir kez dönüştürülmesi gerekiyor: scripts/convert-segmentation-model.py betiğini çalıştırın, ardından stüdyoyu yeniden derleyin.',
     modelSpace: 'Bu modeller için yeterli alan yok. Yer açıp yeniden deneyin.',
     modelGpu:
       'Yerel kare analizi için 16 bit gölgelendirici destekli WebGPU gerekir. Ekran kartı sürücünüzü güncelleyin veya desteklenen bir cihaz kullanın.',

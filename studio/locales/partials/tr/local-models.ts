@@ -18,7 +18,6 @@ export default {
         purpose: 'Benzer açıklamaları bulun',
       },
     },
-    unavailable: '{{name}} stüdyonun bu sürümünde kullanılamıyor.',
     ready: 'Hazır',
     checking: 'Denetleniyor…',
     download: '{{size}} indir',

@@ -113,6 +113,10 @@ export default {
     macOnly: '此功能需要仅 Mac 应用才有的 Apple Vision。',
     modelDownload: '下载失败（{{status}}）。请检查网络连接后重试。',
     modelDamaged: '模型文件不完整或未通过校验。请重新下载。',
+    modelStalled: '下载没有进展。请检查网络连接后重试。',
+    modelMissing: '此版本的工作室不提供 {{name}}。',
+    modelUnconverted:
+      '抠取物体的模型需要先转换一次：请运行 scripts/convert-segmentation-model.py，然后重新构建工作室。',
     modelSpace: '本地空间不足，无法保存这些模型。请释放空间后重试。',
     modelGpu: '本地画面分析需要支持 16 位着色器的 WebGPU。请更新显卡驱动或使用受支持的设备。',
     analysisRunning: '请等待正在进行的分析完成，或停止它。',

@@ -17,7 +17,6 @@ export default {
         purpose: '查找相关描述',
       },
     },
-    unavailable: '此版本的工作室不提供 {{name}}。',
     ready: '就绪',
     checking: '正在检查…',
     download: '下载 {{size}}',

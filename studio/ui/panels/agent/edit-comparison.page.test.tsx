@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { removeItems, updateItem } from '@/document/core/item-commands'
@@ -7,7 +7,6 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project, TimelineItem } from '@/document/records'
 import type { VerdictAnswer, VerifyRequest } from '@/local-ai/descriptions/verify-edit'
-import { publishTinyModels } from '@/local-ai/models/tiny-models-fixture'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { answerForWorker } from '@/media/workers/page-worker-fixture'
 import '@/ui/kit/theme.css'
@@ -55,13 +54,16 @@ async function colorOfPicture(picture: Blob): Promise<string> {
 
 test('shows the picture before and after an edit, and what a model makes of them', async () => {
   // The model itself takes gigabytes.
-  publishTinyModels('before-after')
   answerForWorker<VerifyRequest, VerdictAnswer>('before-after.worker', async ({ before, after }, task) => {
     const [from, to] = await Promise.all([before, after].map(colorOfPicture))
     task.answer({ type: 'verdict', text: `From ${from} to ${to}.` })
   })
   compare({ fillColor: '#0000ff' } as Partial<TimelineItem>)
   expect([await colorOf('Before'), await colorOf('After')]).toEqual(['255,0,0', '0,0,255'])
+  await page.getByRole('button', { name: 'Describe the difference' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('needs WebGPU with 16-bit shader support')
+  const adapter = { features: new Set(['shader-f16']) } as object as GPUAdapter
+  vi.spyOn(navigator.gpu, 'requestAdapter').mockResolvedValueOnce(adapter)
   await page.getByRole('button', { name: 'Describe the difference' }).click()
   await expect.element(page.getByText('From 255,0,0 to 0,0,255.')).toBeVisible()
 })

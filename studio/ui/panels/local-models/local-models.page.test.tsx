@@ -2,11 +2,17 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { LOCAL_MODELS, modelFileAddress } from '@/local-ai/models/catalogue'
+import type { ModelDownloadRequest } from '@/local-ai/models/download-messages'
 import { RuntimeRegistry } from '@/local-ai/models/runtimes'
-import { ensureLocalModelsReady, LocalModelSetupStore, openLocalModelSetup } from '@/local-ai/models/setup'
-import { publishTinyModels } from '@/local-ai/models/tiny-models-fixture'
+import {
+  ensureLocalModelsReady,
+  isLocalModelReady,
+  LocalModelSetupStore,
+  openLocalModelSetup,
+} from '@/local-ai/models/setup'
 import { openVerifiedModels } from '@/local-ai/models/verified-cache'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
+import { standInForWorker } from '@/media/workers/page-worker-fixture'
 import '@/ui/kit/theme.css'
 import { LoadedModelsButton } from './loaded-models-button'
 import { LocalModelSetup } from './local-model-setup'
@@ -48,14 +54,8 @@ test('whoever needs missing models asks for them, and goes without when the dial
   expect(LocalModelSetupStore.getState()).toMatchObject({ phase: 'paused', open: false, gpuSupported: false })
 
   const waiting = ensureLocalModelsReady()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Video understanding is not available')
-  await expect.element(page.getByRole('button', { name: /^Download \d/ })).toBeDisabled()
-  publishTinyModels('lfm', 'clip', 'minilm')
-  LocalModelSetupStore.setState({ receivedBytes: {} })
-  await expect.element(page.getByRole('button', { name: /^Download \d/ })).toBeEnabled()
-  await expect.element(page.getByText('Video understanding')).toBeVisible()
-  await page.getByRole('button', { name: /^Download/ }).click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('needs WebGPU with 16-bit shader support')
+  await expect.element(page.getByText('needs WebGPU with 16-bit shader support')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Download 181 MB' })).toBeEnabled()
   await page.getByRole('button', { name: 'Close' }).click()
   expect(await waiting).toBe(false)
   expect(page.getByRole('dialog').elements()).toEqual([])
@@ -67,6 +67,26 @@ test('whoever needs missing models asks for them, and goes without when the dial
   await expect(aborted).rejects.toThrow('left')
   openLocalModelSetup()
   await expect.element(page.getByRole('dialog')).toBeVisible()
+})
+
+test('where one model cannot be downloaded, the others are enough', async () => {
+  let hasClip = false
+  const models = () => [false, hasClip, false].map((ready) => ({ ready, cachedBytes: ready ? 1 : 0 }))
+  standInForWorker('model-download.worker', (port) => {
+    port.onmessage = ({ data }: MessageEvent<ModelDownloadRequest>) => {
+      const isDownload = data.type === 'download'
+      hasClip ||= isDownload
+      const end = isDownload ? { type: 'error', message: 'Download failed (404).' } : { type: 'done' }
+      port.postMessage({ ...end, models: models() })
+    }
+  })
+  const waiting = ensureLocalModelsReady()
+  await page.getByRole('button', { name: /^Download/ }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Download failed (404).')
+  await page.getByRole('button', { name: 'Close' }).click()
+  expect(await waiting).toBe(true)
+  expect(await ensureLocalModelsReady()).toBe(true) // the next file asks no more
+  expect((['lfm', 'clip', 'minilm'] as const).filter(isLocalModelReady)).toEqual(['clip'])
 })
 
 test('a loaded model can be unloaded', async () => {

@@ -3,10 +3,12 @@ import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { LOCAL_MODELS, modelSize } from '@/local-ai/models/catalogue'
 import {
+  availableModels,
   completeLocalModelSetup,
   downloadLocalModels,
   LocalModelSetupStore,
-  localModelsProblem,
+  localModelProblem,
+  missingBytes,
   removeLocalModels,
   stopLocalModelDownload,
 } from '@/local-ai/models/setup'
@@ -24,13 +26,9 @@ import './setup-dialog.css'
 export default function LocalModelSetupDialog() {
   const translate = useTranslate()
   const { phase, error, receivedBytes } = useStore(LocalModelSetupStore, (state) => state)
-  const missing = LOCAL_MODELS.reduce(
-    (sum, model) => sum + modelSize(model) - (receivedBytes[model.id] ?? 0),
-    0,
-  )
+  const available = availableModels()
+  const missing = available.reduce((sum, model) => sum + missingBytes(model), 0)
   const held = LOCAL_MODELS.reduce((sum, { id }) => sum + (receivedBytes[id] ?? 0), 0)
-  const problem = phase === 'ready' ? null : localModelsProblem()
-  const told = problem ?? error
   const text = (name: TextIn<'localModels'>, values?: Record<string, string>) =>
     translate(`localModels.${name}`, values)
   return (
@@ -42,7 +40,7 @@ export default function LocalModelSetupDialog() {
             <ModelRow key={model.id} model={model} received={receivedBytes[model.id] ?? 0} />
           ))}
         </ul>
-        {told && <p role="alert">{errorText(told)}</p>}
+        {error && <p role="alert">{errorText(error)}</p>}
         <AutomaticSwitch />
         <DialogFooter>
           {held > 0 && (phase === 'ready' || phase === 'paused' || phase === 'error') && (
@@ -58,7 +56,7 @@ export default function LocalModelSetupDialog() {
           {phase === 'downloading' || phase === 'ready' ? (
             <Button onClick={completeLocalModelSetup}>{text(phase === 'ready' ? 'done' : 'hide')}</Button>
           ) : (
-            <Button disabled={phase === 'checking' || problem !== null} onClick={downloadLocalModels}>
+            <Button disabled={phase === 'checking' || available.length === 0} onClick={downloadLocalModels}>
               {phase === 'checking' ? text('checking') : text('download', { size: fileSizeText(missing) })}
             </Button>
           )}
@@ -74,11 +72,12 @@ function ModelRow({ model, received }: { model: LocalModelEntry; received: numbe
   const size = modelSize(model)
   const name = translate(`localModels.models.${id}.label`)
   const isReady = received >= size
+  const problem = localModelProblem(id)
   return (
     <li data-ready={isReady || undefined}>
       <strong>{name}</strong>
       <span>{isReady ? translate('localModels.ready') : fileSizeText(size)}</span>
-      <p>{translate(`localModels.models.${id}.purpose`)}</p>
+      <p>{problem ? errorText(problem) : translate(`localModels.models.${id}.purpose`)}</p>
       {received > 0 && !isReady && <Progress aria-label={name} value={(100 * received) / size} />}
     </li>
   )

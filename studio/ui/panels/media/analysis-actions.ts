@@ -2,7 +2,12 @@ import { isAbortError } from '@/base/failures'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
-import { analyzeProjectMedia, MediaAnalysisStore, mediaAnalysisService } from '@/local-ai/media-analysis'
+import {
+  analyzeProjectMedia,
+  MediaAnalysisStore,
+  MOST_FILES,
+  mediaAnalysisService,
+} from '@/local-ai/media-analysis'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 
@@ -46,15 +51,27 @@ export function dismissSuggestion(): void {
   MediaAnalysisStore.setState({ suggested: null })
 }
 
+/** In as many batches as it takes. */
 async function analyze(mediaIds?: readonly string[]): Promise<void> {
   const { currentProjectId } = MediaLibraryStore.getState()
   if (!currentProjectId) return
+  const batches = mediaIds ? inBatches(mediaIds) : [undefined]
+  const counts = { done: 0, total: 0 }
   try {
-    const { entries } = await analyzeProjectMedia(currentProjectId, new AbortController(), mediaIds)
-    const ready = entries.filter(({ status }) => status === 'ready')
-    if (ready.length < entries.length) return
-    notices.success(translate('media.analysis.result', { done: ready.length, total: entries.length }))
+    for (const batch of batches) {
+      const { entries } = await analyzeProjectMedia(currentProjectId, new AbortController(), batch)
+      counts.done += entries.filter(({ status }) => status === 'ready').length
+      counts.total += entries.length
+    }
+    const result = translate('media.analysis.result', counts)
+    if (counts.done === counts.total) notices.success(result)
+    else if (batches.length > 1) notices.warning(result) // the bar tells of the last batch alone
   } catch (error) {
     if (!isAbortError(error)) MediaAnalysisStore.setState({ error: (error as Error).message })
   }
+}
+
+function inBatches(ids: readonly string[]): string[][] {
+  const count = Math.max(1, Math.ceil(ids.length / MOST_FILES))
+  return Array.from({ length: count }, (_, at) => ids.slice(at * MOST_FILES, (at + 1) * MOST_FILES))
 }

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { useStore } from '@/base/use-store'
+import type { QueryVectors } from '@/executor/core/ports'
 import { captionKey, captionVectors } from '@/local-ai/search/caption-vectors'
 import { queryEmbeddings } from '@/local-ai/search/embeddings'
 import type { PaletteCluster } from '@/local-ai/search/palette-clusters'
@@ -22,8 +23,6 @@ export interface SceneEntry extends SceneSearchEntry {
 }
 
 export type SceneMatch = SceneEntry & SemanticMatch
-
-type QueryVectors = Awaited<ReturnType<typeof queryEmbeddings>>
 
 const TYPING_PAUSE_MS = 200
 
@@ -67,7 +66,7 @@ function sceneEntries(media: readonly MediaMetadata[], scope: string | null): Sc
 
 /** What the last search found stays until the next one has. */
 function useMatchesByMeaning(query: string, entries: readonly SceneEntry[]): SemanticMatch[] {
-  const [found, setFound] = useState<{ query: string; vectors: QueryVectors } | null>(null)
+  const [found, setFound] = useState<{ query: string; vectors: QueryVectors | null } | null>(null)
   const { lastCompletedAt } = useStore(SceneIndexStore, ({ progress }) => progress)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is indexed meanwhile can be found, too.
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { Outlet, useParams } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
 import { StudioSettingsStore } from '@/base/settings'
@@ -29,9 +29,8 @@ const HOME_PORTALS = 'quobrix-dashboard-portal'
 /** The one frame around home and editor. */
 export function AppLayout() {
   const asksForConsent = useStore(TelemetryClient, ({ ready, consent }) => ready && !consent.answered)
-  const offersModels = useStore(
-    StudioSettingsStore,
-    ({ localAiSetupSeen }) => !localAiSetupSeen && getDesktopBridge() !== null,
+  const [offersModels] = useState(
+    () => !StudioSettingsStore.getState().localAiSetupSeen && getDesktopBridge() !== null,
   )
   const plannedId = usePlannedProject()
   useEffect(() => {

@@ -5,8 +5,7 @@ import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { SubjectMatte, VideoItem } from '@/document/records'
 import { eraseObject, setSubjectMatte } from '@/editing/clips/subject-matte'
-import { modelMissing } from '@/local-ai/models/available-models'
-import { hasModelDigests } from '@/local-ai/models/catalogue'
+import { modelProblem } from '@/local-ai/models/available-models'
 import { fillJobState, subscribeVisionJobs, visionJobState } from '@/local-ai/vision/vision-jobs'
 import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
@@ -25,7 +24,7 @@ export function CutOutSection({ item }: { item: VideoItem }) {
   const textOf = (key: TextIn<'editor.layerSection.subjectMatte'>, values?: object) =>
     translate(`editor.layerSection.subjectMatte.${key}`, { ...values })
   const kinds = ['none', 'person', ...(matte && matte.kind !== 'person' ? [matte.kind] : [])] as const
-  const problem = hasModelDigests('segmentation') ? null : modelMissing(`${textOf('title')} (SAM 2.1)`)
+  const problem = modelProblem('segmentation', 'SAM 2.1')
   const write = (next?: SubjectMatte) => setSubjectMatte([item.id], next)
   const chooseKind = (kind: string) => {
     if (kind === 'none') write()
@@ -70,7 +69,7 @@ export function CutOutSection({ item }: { item: VideoItem }) {
           {textOf('cutOutTool')}
         </Button>
       </PropertyRow>
-      {problem && <p className="quobrix-effects-empty">{problem}</p>}
+      {problem && <p className="quobrix-effects-empty">{errorText(problem)}</p>}
       {isPicking && <CutOutTool item={item} onClose={() => setPicking(false)} />}
     </PropertySection>
   )
