@@ -124,12 +124,12 @@ export function captionTimingFields(
   return { from, durationInFrames, cues: cues.sort(byStart) }
 }
 
-/** A word belongs to the piece of a cut clip that holds its middle. */
-function showsMiddle(
-  word: CaptionWord,
+/** Of a cut clip, a word belongs to the piece that holds its middle. */
+export function showsMiddle(
+  word: Pick<CaptionWord, 'startSeconds' | 'endSeconds'>,
   clip: TimelineItem,
   fps: number,
-  positionOf: PositionOfSource,
+  positionOf: PositionOfSource = timelinePositionOfSource,
 ): boolean {
   const frame = Math.round(positionOf(clip, (word.startSeconds + word.endSeconds) / 2, fps))
   return coversFrame(clip, frame)

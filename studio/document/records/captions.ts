@@ -197,6 +197,8 @@ export interface CaptionCue {
   textEditedAt?: number
   /** The graphic that draws this line instead of the captions. */
   drawnBy?: string
+  /** The words that a cut left to the clips right before and behind; they are drawn along. */
+  beside?: CaptionWord[]
 }
 
 export interface CaptionWord {
@@ -209,7 +211,7 @@ export interface CaptionWord {
   breakAfter?: 'auto' | 'none' | 'line' | 'page'
   style?: Pick<
     CaptionWordStyle,
-    'color' | 'fontFamily' | 'fontWeight' | 'fontSizeMultiplier' | 'underline' | 'casing'
+    'color' | 'fontFamily' | 'fontWeight' | 'fontStyle' | 'fontSizeMultiplier' | 'underline' | 'casing'
   >
   motion?: string
 }

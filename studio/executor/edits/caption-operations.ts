@@ -58,7 +58,7 @@ export function captionsSharingCue(itemId: string, cueId: string): CaptionItem[]
 }
 
 function checkCaptionStyle({ type: _, itemIds, ...wish }: Operation<'set_caption_style'>): void {
-  const captions = captionsOf(itemIds)
+  captionsOf(itemIds)
   if (Object.values(wish).every((value) => value === undefined)) {
     refuseInvalid('Specify a caption style or property to change.')
   }
@@ -71,8 +71,6 @@ function checkCaptionStyle({ type: _, itemIds, ...wish }: Operation<'set_caption
       'Give yPercent or centerYPercent, not both: centerYPercent places the middle of the lines in % of the frame height.',
     )
   }
-  if (recipeId !== undefined || captions.every(({ captionPresentation }) => captionPresentation)) return
-  refuseInvalid('These captions have no style yet. Give a recipeId from list_caption_styles with the change.')
 }
 
 /** By their own ids or those of their clips. */

@@ -16,7 +16,7 @@ import { shiftCueTimes } from '@/document/values/cue-times'
 import type { SourceRange } from '@/storage/records'
 
 /** Frames; the times of cues are rounded far below one. */
-const ROUNDING_SLACK = 0.001
+export const ROUNDING_SLACK = 0.001
 
 type CaptionStyle = Partial<CaptionItem>
 

@@ -7,6 +7,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { patchRecord } from '@/document/core/patch-record'
+import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type {
   CaptionCue,
@@ -22,15 +23,16 @@ import {
   createTranscriptCaptionItem,
   isSpeechClip,
   isTranscriptCaption,
+  ROUNDING_SLACK,
   type TranscriptCaptionAttachment,
 } from './caption-items'
 import { createCaptionLook, drawnSpan, releaseCuesFromOtherLooks } from './caption-looks'
 import { captionLookTrack, chooseCaptionTrack } from './caption-tracks'
-import { applyCueEdit, type CaptionCueEdit, clearCuePlacement } from './cue-edits'
+import { applyCueEdit, type CaptionCueEdit, clearCuePlacement, separatePiece } from './cue-edits'
 import { PlacedItems } from './placed-items'
 import { mergeCaptionPresentation } from './presentation'
-import { splitSpokenText } from './spoken-text'
-import { retimeEditedWords } from './word-edits'
+import { captionLookOf } from './recipes'
+import { rewordCue } from './word-edits'
 
 type CueTransform = (cues: readonly CaptionCue[]) => { cues: CaptionCue[]; updatedAt?: number } | null
 
@@ -43,6 +45,9 @@ type TimedWord = Pick<CaptionWord, 'startSeconds' | 'endSeconds'>
 
 /** Seconds within which two times name the same word. */
 const SAME_TIME = 0.0005
+
+/** How far new words reach into the pause around their line. */
+const WORD_ROOM_SECONDS = 0.5
 
 /** New wording, which a later transcript leaves alone. */
 const REWORDING: ReadonlySet<CaptionCueEdit['type']> = new Set(['word-text', 'insert-word', 'remove-word'])
@@ -99,31 +104,71 @@ export function attachTranscriptCaptions(
   )
 }
 
-export function editCaptionCue(itemId: string, cueId: string, edit: CaptionCueEdit): boolean {
+/** Of a line that a cut divided, the named piece alone is changed; it becomes a line of its own. */
+export function editCaptionCue(
+  itemId: string,
+  cueId: string,
+  edit: CaptionCueEdit,
+  pieceWordIds: readonly string[] = [],
+): boolean {
   const now = Date.now()
   const transform: CueTransform = (cues) => {
-    const next = applyCueEdit(cues, cueId, edit)
+    const piece = separatePiece(cues, cueId, pieceWordIds)
+    const at = piece.cues.findIndex(({ id }) => id === piece.cueId)
+    const isInsertion = edit.type === 'insert-word' && at >= 0
+    const placed = isInsertion ? { ...edit, pause: pauseAround(piece.cues, at, itemId) } : edit
+    const next = applyCueEdit(piece.cues, piece.cueId, placed)
     const marked = REWORDING.has(edit.type)
-      ? next?.map((cue) => (cue.id === cueId ? { ...cue, textEditedAt: now } : cue))
+      ? next?.map((cue) => (cue.id === piece.cueId ? { ...cue, textEditedAt: now } : cue))
       : next
     return marked ? { cues: marked, updatedAt: now } : null
   }
   return editCaptionTranscript(itemId, transform) > 0
 }
 
-export function updateCaptionCueText(itemId: string, cueId: string, text: string): boolean {
+/** Of a line that a cut divided, only the words of the named piece are replaced. */
+export function updateCaptionCueText(
+  itemId: string,
+  cueId: string,
+  text: string,
+  pieceWordIds?: readonly string[],
+): boolean {
   const now = Date.now()
   const wanted = text.trim()
-  const reword = (cue: CaptionCue): CaptionCue =>
-    cue.id !== cueId || cue.text === wanted || wanted === ''
-      ? cue
-      : {
-          ...cue,
-          text: wanted,
-          textEditedAt: now,
-          ...(cue.words && { words: retimeEditedWords(cue, splitSpokenText(wanted), now) }),
-        }
-  return editCaptionTranscript(itemId, (cues) => changeCues(cues, reword)) > 0
+  const rewordIn = (cues: readonly CaptionCue[]) => {
+    const at = cues.findIndex(({ id }) => id === cueId)
+    const cue = cues[at]
+    if (!cue || wanted === '') return null
+    const next = rewordCue(cue, wanted, now, pieceWordIds, pauseAround(cues, at, itemId))
+    return next.text === cue.text ? null : { cues: cues.with(at, { ...next, textEditedAt: now }) }
+  }
+  return editCaptionTranscript(itemId, rewordIn) > 0
+}
+
+/** Where new words of a line may stand: up to the lines beside it, and in what the clip plays. */
+function pauseAround(cues: readonly CaptionCue[], at: number, itemId: string) {
+  const { startSeconds, endSeconds } = cues[at]!
+  const played = playedStretch(itemId)
+  const before = cues[at - 1]?.endSeconds ?? 0
+  const after = cues[at + 1]?.startSeconds ?? endSeconds
+  return {
+    startSeconds: Math.max(
+      played.startSeconds,
+      Math.min(startSeconds, before),
+      startSeconds - WORD_ROOM_SECONDS,
+    ),
+    endSeconds: Math.min(played.endSeconds, Math.max(endSeconds, after), endSeconds + WORD_ROOM_SECONDS),
+  }
+}
+
+/** Of the source of captions, in seconds. */
+function playedStretch(itemId: string) {
+  const { itemById } = ItemsStore.getState()
+  const caption = itemById.get(itemId)
+  const clip = isTranscriptCaption(caption) ? itemById.get(caption.source.clipId) : undefined
+  if (!clip) return { startSeconds: 0, endSeconds: Number.POSITIVE_INFINITY }
+  const { start, end } = clipSourceSeconds(clip, useTimelineStore.getState().fps)
+  return { startSeconds: start, endSeconds: end }
 }
 
 /** Names words by an item, the captions or their clip, and by their times in the source. Answers the captions changed. */
@@ -181,12 +226,31 @@ export function editCaptionTranscript(
     const updatedAt = result.updatedAt ?? now
     const patch = transcript
       ? { transcript: { ...transcript, cues: result.cues, updatedAt } }
-      : { cues: result.cues }
+      : spanOfLines(target, result.cues)
     return [[target.id, patch] as const]
   })
   if (patches.length === 0) return 0
   runHistoryCommand('EDIT_CAPTIONS', () => ItemsStore.getState()._updateItems(patches), { itemId })
   return patches.length
+}
+
+/** Lines with times of their own may begin before the others did, or end after them. */
+function spanOfLines(
+  { from, durationInFrames }: CaptionItem,
+  cues: CaptionCue[],
+): Pick<CaptionItem, 'from' | 'durationInFrames' | 'cues'> {
+  const { fps } = useTimelineStore.getState()
+  const frames = cues.map((cue) => [cue.startSeconds * fps, cue.endSeconds * fps] as const)
+  const earlier = frames.reduce((first, [start]) => Math.min(first, Math.floor(start + ROUNDING_SLACK)), 0)
+  const end = frames.reduce(
+    (last, [, to]) => Math.max(last, Math.ceil(to - ROUNDING_SLACK)),
+    durationInFrames,
+  )
+  return {
+    from: from + earlier,
+    durationInFrames: end - earlier,
+    cues: earlier === 0 ? cues : cues.map((cue) => shiftCueTimes(cue, -earlier / fps)),
+  }
 }
 
 /** Answers how many captions changed. */
@@ -310,7 +374,9 @@ function restyleCaptions(
   alsoChange: (caption: CaptionItem) => Partial<Pick<CaptionItem, 'transcript'>> = () => ({}),
 ): number {
   const patches = captions.filter(isUnlocked).flatMap((caption) => {
-    const merged = mergeCaptionPresentation(caption.captionPresentation, patch)
+    // A whole look needs nothing of what the captions were drawn in without one.
+    const current = patch.recipeId ? caption.captionPresentation : captionLookOf(caption)
+    const merged = mergeCaptionPresentation(current, patch)
     if (!merged) return []
     const isSame = JSON.stringify(merged) === JSON.stringify(caption.captionPresentation)
     const change = { ...(!isSame && { captionPresentation: merged }), ...alsoChange(caption) }
@@ -349,7 +415,8 @@ function isSameTime(a: TimedWord, b: TimedWord): boolean {
   )
 }
 
-function changeCues(
+/** Null when nothing changes. */
+export function changeCues(
   cues: readonly CaptionCue[],
   change: (cue: CaptionCue) => CaptionCue,
 ): { cues: CaptionCue[] } | null {

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import type { CaptionCue } from '@/document/records'
 import { applyCueEdit, type CaptionCueEdit, clearCuePlacement } from './cue-edits'
-import { retimeEditedWords } from './word-edits'
+import { wholeWords } from './spoken-text'
+import { retimeEditedWords, rewordCue } from './word-edits'
 
 const word = (id: string, startSeconds: number, endSeconds: number, fields = {}) => ({
   id,
@@ -76,14 +77,59 @@ describe('word times', () => {
     expect(late!.endSeconds).toBe(4.5)
   })
 
-  it('of a new text follow the length of its words', () => {
-    const words = retimeEditedWords(line, ['ab', 'cdef'], 7)
-    expect(words.map(({ id, startSeconds, endSeconds }) => [id, startSeconds, endSeconds])).toEqual([
-      ['line:edit:7:0', 1, 2],
-      ['line:edit:7:1', 2, 4],
-    ])
-    expect(retimeEditedWords(line, ['x', 'y', 'z'], 7).map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+  const sentence: CaptionCue = {
+    id: 'line',
+    startSeconds: 1,
+    endSeconds: 4,
+    text: 'Nobody believed that it would.',
+    words: [
+      word('Nobody', 1, 1.5),
+      word('believed', 1.5, 2),
+      word('that', 2.1, 2.4),
+      word('it', 2.4, 2.6),
+      word('would.', 2.6, 3),
+    ],
+  }
+  it.each([
+    ['Nobody believed it would.', { Nobody: [1, 1.5], believed: [1.5, 2], it: [2.4, 2.6], would: [2.6, 3] }],
+    [
+      'nobody believed That it would!',
+      { nobody: [1, 1.5], That: [2.1, 2.4], it: [2.4, 2.6], would: [2.6, 3] },
+    ],
+    ['Nobody believed in that it would.', { believed: [1.5, 2], in: [2, 2.1], that: [2.1, 2.4] }],
+    [
+      'Nobody believed that a pump would.',
+      { that: [2.1, 2.4], a: [2.4, 2.44], pump: [2.44, 2.6], would: [2.6, 3] },
+    ],
+    ['Nobody really believed that it would.', { Nobody: [1, 1.46], really: [1.46, 1.5], believed: [1.5, 2] }],
+    ['Nobody believed that it would work', { it: [2.4, 2.6], would: [2.6, 3], work: [3, 4] }],
+    ['Somebody saw this, they say.', { Somebody: [1, 1.5], saw: [1.5, 2], say: [2.6, 3] }],
+  ])('stay with the words that "%s" keeps', (text, expected) => {
+    const words = retimeEditedWords(sentence, text.split(' '), 7)
+    expect(words.map((entry) => entry.text).join(' ')).toBe(text)
+    const times = new Map(
+      words.map((entry, at) => [entry.text.replace(/\W/g, ''), timesOf({ ...sentence, words })![at]]),
+    )
+    expect(Object.fromEntries(times)).toMatchObject(expected)
   })
+
+  it('stay with words that are written with a blank, or without any', () => {
+    const joined = { ...line, words: [word('New York', 1, 2), word('is', 2, 3), word('big', 3, 4)] }
+    expect(retimeEditedWords(joined, ['New', 'York', 'was', 'so', 'big'], 7).map(({ text }) => text)).toEqual(
+      [...['New York', 'was', 'so', 'big']],
+    )
+    const japanese = { ...line, words: [word('今日は', 1, 2), word('いい', 2, 3), word('天気', 3, 4)] }
+    expect(timesOf(rewordCue(japanese, '今日は悪い天気', 7))).toEqual([[1, 2], expect.anything(), [3, 4]])
+  })
+})
+
+it.each([
+  ['the', 'And then the The-first', ['the']],
+  ['New York', 'in new york.', ['new york']],
+  ['i', '<i>I</i> think', ['I']],
+  ['天気', 'いい天気です', ['天気']],
+])('whole words: "%s" in "%s"', (find, text, found) => {
+  expect(text.match(wholeWords(find))).toEqual(found)
 })
 
 describe('lines', () => {
@@ -131,7 +177,7 @@ describe('lines', () => {
     expect(third!.id).not.toBe(second!.id)
   })
 
-  it('fill a pause with a new word, else halve the word before it', () => {
+  it('fill a pause with a new word, else take as little as can be from the word before it', () => {
     const paused = (gap: number) => [{ ...line, words: [word('a', 1, 2), word('b', 2 + gap, 4)] }]
     const insert = (gap: number) => timesOf(edit({ type: 'insert-word', afterWordId: 'a' }, paused(gap))?.[0])
     expect(insert(0.05)).toEqual([
@@ -140,8 +186,8 @@ describe('lines', () => {
       [2.05, 4],
     ])
     expect(insert(0.03)).toEqual([
-      [1, 1.5],
-      [1.5, 2],
+      [1, 1.99],
+      [1.99, 2.03],
       [2.03, 4],
     ])
   })

@@ -1,13 +1,14 @@
 import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
 import { patchRecord } from '@/document/core/patch-record'
-import type { CaptionCue, CuePresentation } from '@/document/records'
-import { shiftCueTimes } from '@/document/values/cue-times'
+import type { CaptionCue, CaptionWord, CuePresentation } from '@/document/records'
+import { moveCueTimes, shiftCueTimes } from '@/document/values/cue-times'
 import { normalizeCuePresentation } from './presentation'
 import { joinSpokenWords } from './spoken-text'
-import { applyCaptionWordEdit, type CaptionWordEdit, joinCueWords } from './word-edits'
+import { applyCaptionWordEdit, type CaptionWordEdit, joinCueWords, MIN_WORD_SECONDS } from './word-edits'
 
 type CaptionCueListEdit =
   | { type: 'delete-cue' }
+  | { type: 'cue-timing'; startSeconds: number; endSeconds: number }
   | { type: 'merge-cue'; direction: 'previous' | 'next' }
   | { type: 'presentation'; patch: Partial<CuePresentation>; applyToAll?: boolean }
   | { type: 'reset-presentation'; applyToAll?: boolean }
@@ -39,6 +40,8 @@ export function applyCueEdit(
       const reset = (entry: CaptionCue) => withPresentation(entry, {})
       return edit.applyToAll ? changeAll(cues, reset) : replaceBy(reset(cue))
     }
+    case 'cue-timing':
+      return replaceBy(retimeCue(cue, edit))
     case 'shift-cue':
       return replaceBy(shiftCue(cue, edit.deltaSeconds))
     case 'hidden':
@@ -50,6 +53,26 @@ export function applyCueEdit(
       return replacing && cues.toSpliced(at, 1, ...replacing)
     }
   }
+}
+
+/** The list in which the piece that a cut left of a line is a line of its own, with the id of that. */
+export function separatePiece(
+  cues: readonly CaptionCue[],
+  cueId: string,
+  pieceWordIds: readonly string[],
+): { cues: readonly CaptionCue[]; cueId: string } {
+  const piece = new Set(pieceWordIds)
+  const at = cues.findIndex(({ id }) => id === cueId)
+  const words = cues[at]?.words ?? []
+  const first = words.findIndex(({ id }) => piece.has(id))
+  const behind = words[words.findLastIndex(({ id }) => piece.has(id)) + 1]
+  if (first < 0) return { cues, cueId }
+  const splitAt = (list: readonly CaptionCue[], { id: wordId }: CaptionWord) =>
+    applyCueEdit(list, cueId, { type: 'split-at-word', wordId }) ?? list
+  const ended = behind ? splitAt(cues, behind) : cues
+  if (first === 0) return { cues: ended, cueId }
+  const parted = splitAt(ended, words[first]!)
+  return { cues: parted, cueId: parted[at + 1]!.id }
 }
 
 /** The lines follow the place of their captions again. */
@@ -90,6 +113,15 @@ function mergeCues(cues: readonly CaptionCue[], at: number): CaptionCue[] | null
     words: first.words?.length && second.words?.length ? joinCueWords(first.words, second.words) : undefined,
   })
   return cues.toSpliced(at, 2, merged)
+}
+
+/** The words keep their places within the line. */
+function retimeCue(cue: CaptionCue, wanted: { startSeconds: number; endSeconds: number }): CaptionCue {
+  const { startSeconds } = wanted
+  const length = Math.max(MIN_WORD_SECONDS, wanted.endSeconds - startSeconds)
+  const before = cue.endSeconds - cue.startSeconds
+  if (startSeconds === cue.startSeconds && length === before) return cue
+  return moveCueTimes(cue, (time) => startSeconds + ((time - cue.startSeconds) / before) * length)
 }
 
 /** As far as the start of the medium allows. */

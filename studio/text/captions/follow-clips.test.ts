@@ -23,6 +23,7 @@ import { isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { isCaptionLook } from './caption-looks'
 import { attachCaptionLook, attachTranscriptCaptions, editCaptionCue, releaseCaptionLook } from './commands'
 import { syncCaptionsWithClips } from './follow-clips'
+import { drawnWords } from './pages'
 
 /** One word a second, a line every two. */
 const cues: CaptionCue[] = [0, 2, 4, 6].map((start) => ({
@@ -100,6 +101,25 @@ describe('captions of a clip', () => {
     stepEditorHistory('redo')
     stepEditorHistory('redo')
     expect(shown()).toHaveLength(2)
+  })
+
+  it('draw a line that a cut divides as one, on all its pieces', () => {
+    const drawn = () =>
+      captions().map(({ cues: lines }) =>
+        lines.map((cue) =>
+          drawnWords(cue)
+            .map(({ text, startSeconds }) => `${text} ${startSeconds}`)
+            .join(),
+        ),
+      )
+    splitItem('clip', 30)
+    const right = clipAt(30)
+    expect(drawn()).toEqual([['w0 0,w1 1'], ['w0 -1,w1 0', 'w2 1,w3 2', 'w4 3,w5 4', 'w6 5,w7 6']])
+    const before = captions()
+    moveItem(clipAt(0).id, 0)
+    expect(captions()).toEqual(before)
+    moveItem(right.id, 60)
+    expect(drawn()).toEqual([['w0 0'], ['w1 0', 'w2 1,w3 2', 'w4 3,w5 4', 'w6 5,w7 6']])
   })
 
   it('are one again when the pieces are joined, and stand with a later piece when the first is deleted', () => {

@@ -3,13 +3,22 @@ import { newId } from '@/base/ids'
 import { lookUp } from '@/base/known-entries'
 import { captionTimingFields } from '@/document/core/caption-timing'
 import { patchItem } from '@/document/core/item-patch'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { patchRecord } from '@/document/core/patch-record'
 import { clipSourceSeconds, timelineFrameOfSource } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { CaptionCue, EditorSnapshot, ItemChanges, TimelineItem, Track } from '@/document/records'
+import type {
+  CaptionCue,
+  CaptionWord,
+  EditorSnapshot,
+  ItemChanges,
+  TimelineItem,
+  Track,
+} from '@/document/records'
+import { shiftCueTimes } from '@/document/values/cue-times'
 import { isSameData } from '@/document/values/same-data'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { isSpeechClip, isTranscriptCaption, type TranscriptCaption } from './caption-items'
@@ -51,6 +60,12 @@ export function syncCaptionsWithClips(before: EditorSnapshot, changes: ItemChang
 
   const captionById = new Map(Array.from(captionOf.values(), ({ id }) => [id, lookUp(itemById, id)]))
   for (const [id, caption] of derived) captionById.set(id, caption)
+  const isOtherOrder = derived.size > 0 || changes.removed.length > 0
+  const present = isOtherOrder ? [...captionById.values()].filter(isTranscriptCaption) : []
+  for (const caption of joinDividedLines(present)) {
+    derived.set(caption.id, caption)
+    captionById.set(caption.id, caption)
+  }
   const retimed = retimeCaptionLooks([...looks, ...lookCopies], captionById)
   applyPlan({
     items,
@@ -206,9 +221,67 @@ function deriveCaption(
   const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
   const { cues, ...span } = captionTimingFields(caption, clip, fps, keyedPositionOfSource(keyframes))
   const drawer = claims.get(caption.id)
-  const drawn = cues.map((cue) => patchRecord<CaptionCue>(cue, { drawnBy: drawer?.get(cue.id) }))
+  const atEnds = [caption.cues[0], caption.cues.at(-1)]
+  const drawn = cues.map((cue, at) => {
+    // Renewed with the lines of the neighbours; until then it keeps unchanged captions the same.
+    const known = at === 0 || at === cues.length - 1 ? atEnds.find((end) => end?.id === cue.id) : undefined
+    return patchRecord<CaptionCue>(cue, { drawnBy: drawer?.get(cue.id), beside: known?.beside })
+  })
   const isSame = isSameData(drawn, caption.cues)
   return patchRecord(caption, { ...span, cues: isSame ? caption.cues : drawn })
+}
+
+interface LinePiece {
+  caption: TranscriptCaption
+  cue: CaptionCue
+}
+
+/** The captions that change so that a line which a cut divided is still read as one. */
+function joinDividedLines(captions: readonly TranscriptCaption[]): TranscriptCaption[] {
+  const { fps } = useTimelineStore.getState()
+  const besideOf = new Map<CaptionCue, CaptionWord[]>()
+  for (const pieces of dividedLines(captions)) {
+    for (const { caption, cue } of pieces) {
+      const others = pieces.filter((piece) => piece.cue !== cue)
+      const words = others.flatMap((other) => {
+        const later = (other.caption.from - caption.from) / fps
+        return shiftCueTimes(other.cue, later).words ?? []
+      })
+      besideOf.set(cue, isSameData(words, cue.beside) ? cue.beside! : words)
+    }
+  }
+  return captions.flatMap((caption) => {
+    const ends = new Set([caption.cues[0], caption.cues.at(-1)])
+    const isCurrent = [...ends].every((cue) => !cue || cue.beside === besideOf.get(cue))
+    if (isCurrent) return []
+    const renew = (cue: CaptionCue) =>
+      ends.has(cue) ? patchRecord<CaptionCue>(cue, { beside: besideOf.get(cue) }) : cue
+    return [{ ...caption, cues: caption.cues.map(renew) }]
+  })
+}
+
+/** The lines of which clips that follow each other say one piece each. */
+function dividedLines(captions: readonly TranscriptCaption[]): LinePiece[][] {
+  const lines: LinePiece[][] = []
+  const openLines = new Map<string, LinePiece[]>()
+  for (const caption of captions.toSorted((a, b) => a.from - b.from)) {
+    const [first, last] = [caption.cues[0], caption.cues.at(-1)]
+    if (!first || !last) continue
+    const open = openLines.get(`${caption.from} ${first.id}`)
+    const goesOn = open?.every(({ cue }) => !sharesWords(cue, first)) ?? false
+    if (open && goesOn) {
+      if (open.length === 1) lines.push(open)
+      open.push({ caption, cue: first })
+    }
+    const line = open && goesOn && first === last ? open : [{ caption, cue: last }]
+    openLines.set(`${itemEnd(caption)} ${last.id}`, line)
+  }
+  return lines
+}
+
+function sharesWords(one: CaptionCue, other: CaptionCue): boolean {
+  const ids = new Set(one.words?.map(({ id }) => id))
+  return other.words?.some(({ id }) => ids.has(id)) ?? true
 }
 
 /** A look without a line to draw goes. */

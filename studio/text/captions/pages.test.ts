@@ -98,6 +98,7 @@ it('keeps a line through a short silence, and shows nothing in a long one', () =
 it('looks the same until the next word, unless something moves', () => {
   const words = spoken('one two')
   const item = {
+    source: { type: 'transcript' },
     cues: [{ id: 'cue', startSeconds: 0, endSeconds: 2, text: 'one two', words }],
   } as CaptionItem
   const look = subtitleLook(item, 0.1)

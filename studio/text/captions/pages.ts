@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { Rect } from '@/base/geometry'
 import { firstOf, lastOf } from '@/base/known-entries'
 import type {
@@ -9,6 +10,7 @@ import type {
   CuePresentation,
   Marker,
   TextItem,
+  TextSpan,
 } from '@/document/records'
 import { applyMarkerEmphasis, markerTriggersFor } from '@/document/values/marker-effects'
 import { textDefaults } from '@/document/values/text-spans'
@@ -22,7 +24,7 @@ import type {
 } from '../records'
 import { captionTextBase, parseSubtitleMarkup } from './markup'
 import { mergeCuePresentation } from './presentation'
-import { DEFAULT_CAPTION_RECIPE_ID, resolveCaptionRecipe } from './recipes'
+import { captionLookOf, DEFAULT_CAPTION_RECIPE_ID, resolveCaptionRecipe } from './recipes'
 import { splitSpokenText } from './spoken-text'
 import {
   backgroundReach,
@@ -86,9 +88,12 @@ export function withMarkerEmphasis(item: CaptionItem, markers: readonly Marker[]
   return made.item
 }
 
-/** Subtitles of a file look as they did there, until somebody gives them or one of their words a look. */
-export function isPlainCue({ captionPresentation, source }: CaptionItem, { words }: CaptionCue): boolean {
-  if (captionPresentation) return false
+/** Subtitles of a file look as they did there, until somebody gives them, a line or a word a look. */
+export function isPlainCue(
+  { captionPresentation, source }: CaptionItem,
+  { words, presentation }: CaptionCue,
+): boolean {
+  if (captionPresentation || presentation) return false
   const hasLook = ({ emphasis, style, motion }: CaptionWord) => emphasis || style || motion
   return !words || (source.type === 'subtitle-import' && !words.some(hasLook))
 }
@@ -102,9 +107,9 @@ export function subtitleLook(item: CaptionItem, seconds: number): string | null 
     return motions.some((motion) => motion !== undefined && motion !== 'none')
   })
   if (isMoving) return null
-  const leavesGaps = item.captionPresentation?.fillGaps === false
+  const leavesGaps = captionLookOf(item).fillGaps === false
   const looks = shown.map((cue) => {
-    const words = wordsOfCue(cue)
+    const words = drawnWords(cue)
     const begun = words.filter((word) => word.startSeconds <= seconds).length
     const ended = leavesGaps && words.filter((word) => word.endSeconds <= seconds).length
     return [cue.id, begun, ended, seconds >= cue.endSeconds]
@@ -120,17 +125,20 @@ export function captionPageAt(
   box: { width: number; height: number },
   measurer: TextMeasurer,
 ): ShownCaptionPage | null {
-  const own = item.captionPresentation ?? { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
-  const presentation = mergeCuePresentation(own, cue.presentation)
+  const presentation = mergeCuePresentation(captionLookOf(item), cue.presentation)
   // Another build may know looks that this one does not; the words are to be read all the same.
   const resolved =
     resolveCaptionRecipe(presentation) ??
     resolveCaptionRecipe({ ...presentation, recipeId: DEFAULT_CAPTION_RECIPE_ID })!
   const isPlain = presentation.keywordHighlights === false
   const recipe = isPlain ? { ...resolved, autoEmphasis: undefined } : resolved
-  const spoken = wordsOfCue(cue)
+  const spoken = drawnWords(cue)
   const words = isPlain ? spoken.map((word) => ({ ...word, emphasis: undefined })) : spoken
-  const textItem = buildCaptionTextItem(item, presentation, cue.presentation, recipe)
+  const { alignment } = item.source.type === 'subtitle-import' ? parseSubtitleMarkup(cue.text) : {}
+  const textItem = {
+    ...buildCaptionTextItem(item, presentation, cue.presentation, recipe),
+    ...alignment,
+  }
   const { maxLinesPerPage } = recipe.grouping
   const breaker =
     presentation.writingMode === 'vertical-rl'
@@ -290,19 +298,44 @@ function placeLines(
   return { words, totalHeight, ...(hasBackground && { background }) }
 }
 
+/** All words of a line, also where a cut divided it: its pages go on over the cut. */
+export function drawnWords(cue: CaptionCue): readonly CaptionWord[] {
+  const { beside, words = [] } = cue
+  return beside ? [...beside, ...words].sort((a, b) => a.startSeconds - b.startSeconds) : wordsOfCue(cue)
+}
+
 /** Subtitles of files have no words of their own: their letters share out the time. */
 export function wordsOfCue(cue: CaptionCue): readonly CaptionWord[] {
   if (cue.words?.length) return cue.words
-  const texts = splitSpokenText(parseSubtitleMarkup(cue.text).plainText)
+  const { spans, plainText } = parseSubtitleMarkup(cue.text)
+  const written = spans.map(({ text }) => text).join('')
+  const texts = splitSpokenText(plainText)
   const letters = texts.reduce((sum, text) => sum + text.length, 0)
   const secondsPerLetter = (cue.endSeconds - cue.startSeconds) / letters
   let startSeconds = cue.startSeconds
-  return texts.map((text, at) => {
+  let place = 0
+  return texts.map((text, at): CaptionWord => {
     const endSeconds = startSeconds + text.length * secondsPerLetter
+    const start = written.indexOf(text, place)
+    place = start + text.length
+    const style = lookAt(spans, start)
+    const endsLine = /^[^\S\n]*\n/.test(written.slice(place))
     const word = { id: `${cue.id}:${at}`, text, startSeconds, endSeconds }
     startSeconds = endSeconds
-    return word
+    return { ...word, ...(style && { style }), ...(endsLine && { breakAfter: 'line' }) }
   })
+}
+
+/** How the letter at a place of the text is marked up. */
+function lookAt(spans: readonly TextSpan[], place: number): CaptionWord['style'] {
+  let end = 0
+  const span = spans.find(({ text }) => {
+    end += text.length
+    return place < end
+  })
+  const { color, fontStyle, fontWeight, underline } = span ?? {}
+  const style = withoutGaps({ color, fontStyle, fontWeight, underline })
+  return Object.keys(style).length > 0 ? style : undefined
 }
 
 function extentOf(lines: readonly CaptionLine[]): { width: number; height: number } {

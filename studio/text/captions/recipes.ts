@@ -1,3 +1,4 @@
+import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type {
   CaptionGrouping,
   CaptionItem,
@@ -19,6 +20,14 @@ export const DEFAULT_CAPTION_RECIPE_ID = 'clean-highlight'
 
 const DEFAULT_LOOK: CaptionPresentation = { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
 
+/** As many as a line of a subtitle file may have. */
+const WHOLE_LINES = {
+  maxWordsPerPage: 24,
+  maxLinesPerPage: 6,
+  maxCharactersPerLine: 120,
+  pauseBreakSeconds: 10,
+}
+
 const recipeById = new Map(captionRecipes.map((recipe) => [recipe.id, recipe]))
 
 const GROUPING_LIMITS: Readonly<Record<keyof CaptionGrouping, readonly [low: number, high: number]>> = {
@@ -26,6 +35,25 @@ const GROUPING_LIMITS: Readonly<Record<keyof CaptionGrouping, readonly [low: num
   maxLinesPerPage: [1, 6],
   maxCharactersPerLine: [4, 120],
   pauseBreakSeconds: [0.02, 10],
+}
+
+/** What changes of a look build on. Subtitles of a file go on as they are: whole lines in their own style. */
+export function captionLookOf(item: Omit<CaptionItem, 'cues'>): CaptionPresentation {
+  if (item.captionPresentation) return item.captionPresentation
+  if (item.source.type !== 'subtitle-import') return DEFAULT_LOOK
+  const { fontFamily, fontWeight, fontStyle, color, textShadow = null, stroke = null } = item
+  return {
+    recipeId: 'plain-subtitle',
+    recipeVersion: 1,
+    grouping: WHOLE_LINES,
+    wordStyles: withoutGaps({
+      default: withoutGaps({ fontFamily, fontWeight, fontStyle, color }),
+      emphasis: resolveCaptionRecipe(DEFAULT_LOOK)?.wordStyles.emphasis,
+    }),
+    shadow: textShadow,
+    stroke,
+    fillGaps: false,
+  }
 }
 
 export function findCaptionRecipe(id: string): CaptionRecipe | null {

@@ -229,6 +229,15 @@ it('puts the lines of a track over the clips that play them, in one step', () =>
     [120, 15],
   ])
   expect(new Set(added.map(({ trackId }) => trackId)).size).toBe(1)
+
+  // A second language stands above the first.
+  insertEmbeddedSubtitleTrack({ id: 'film' } as MediaMetadata, { ...track, name: 'Deutsch' })
+  const heights = ItemsStore.getState().items.flatMap((item) =>
+    item.type === 'subtitle' ? item.transform!.y : [],
+  )
+  expect(heights.slice(0, 2)).toEqual(added.map((item) => item.transform!.y))
+  expect(new Set(heights.slice(2))).toEqual(new Set([heights[0]! - Math.ceil(0.13 * 1080)]))
+  stepEditorHistory('undo')
   stepEditorHistory('undo')
   expect(ItemsStore.getState().items).toHaveLength(3)
   const unplaced = { id: 'unplaced', fileName: 'talk.mkv' } as MediaMetadata

@@ -2,6 +2,7 @@ import { interfaceLanguage, translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionItem } from '@/document/records'
+import { defaultCaptionBox } from '@/document/values/caption-box'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { MediaMetadata } from '@/storage/records'
 import { createCaptionItem, uniqueLinkedClips } from './caption-items'
@@ -12,6 +13,7 @@ import {
   type SubtitleReadOptions,
 } from './matroska-subtitles'
 import { PlacedItems } from './placed-items'
+import { captionOffset } from './placement'
 
 interface TimedText {
   /** Of the film that the file goes with. */
@@ -48,7 +50,10 @@ export function subtitleTrackLabel({ name, language, trackNumber, codecId }: Emb
   })
 }
 
-/** Puts the lines over the clips of the medium that play them. */
+/** Of the frame's height: what two rows of a line take, so that several languages can be read at once. */
+const ROOM_OF_LINES = 0.13
+
+/** Puts the lines over the clips of the medium that play them, above those that stand there. */
 export function insertEmbeddedSubtitleTrack(
   media: MediaMetadata,
   track: EmbeddedSubtitleTrack,
@@ -60,6 +65,13 @@ export function insertEmbeddedSubtitleTrack(
     throw new Error(translate('media.embeddedSubtitles.notPlaced', { name: media.fileName }))
   }
   const { width, height, fps } = openTimelineCanvas()
+  const transform = defaultCaptionBox(width, height)
+  const taken = items.flatMap((item) => {
+    if (item.type !== 'subtitle' || item.mediaId !== media.id) return []
+    return (item.transform?.y ?? 0) + captionOffset(item.captionPresentation, undefined, width, height).y
+  })
+  const room = ROOM_OF_LINES * height
+  while (taken.some((y) => Math.abs(y - transform.y) < room)) transform.y -= Math.ceil(room)
   const placed = new PlacedItems(items)
   const added: CaptionItem[] = []
   let allTracks = tracks
@@ -72,6 +84,7 @@ export function insertEmbeddedSubtitleTrack(
       canvasHeight: height,
       trackId: '',
       source: { type: 'subtitle-import', mediaId: media.id },
+      styleTemplate: { transform },
       label: trackLabel,
     })
     if (!captions) continue

@@ -2,11 +2,14 @@ import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
 import { firstOf, lastOf } from '@/base/known-entries'
 import { shortTextHash } from '@/base/text-hash'
 import type { CaptionCue, CaptionWord } from '@/document/records'
-import { joinSpokenWords } from './spoken-text'
+import { joinSpokenWords, plainWord, splitSpokenText } from './spoken-text'
 
 export type CaptionWordEdit =
   | Exclude<CaptionEdit, { type: 'shift-cue' | 'merge-cue' | 'hidden' | 'emoji' }>
-  | { type: 'insert-word'; afterWordId: string }
+  | { type: 'insert-word'; afterWordId: string; pause?: Stretch }
+
+/** Of the source, in seconds. */
+type Stretch = Pick<CaptionCue, 'startSeconds' | 'endSeconds'>
 
 /** As long as the agent's edits take ids. */
 const LONGEST_ID = 160
@@ -30,8 +33,12 @@ export function applyCaptionWordEdit(cue: CaptionCue, edit: CaptionWordEdit): Ca
     case 'word-text':
       if (edit.text === word.text) return null
       return [withWords(cue, words.with(at, { ...word, text: edit.text }))]
-    case 'insert-word':
-      return [withWords(cue, insertAfter(cue, words, at))]
+    case 'insert-word': {
+      const { startSeconds, endSeconds } = edit.pause ?? cue
+      const idOf = () => freeWordId(`${cue.id}:insert:${word.id}`, words)
+      const inserted = replaceWords({ ...cue, startSeconds, endSeconds }, at + 1, at + 1, ['new'], idOf)
+      return [withWords(cue, inserted)]
+    }
     case 'remove-word':
       return words.length === 1 ? [] : [withWords(cue, words.toSpliced(at, 1))]
     case 'merge-word':
@@ -43,29 +50,152 @@ export function applyCaptionWordEdit(cue: CaptionCue, edit: CaptionWordEdit): Ca
   }
 }
 
-/** The words of a cue whose text was replaced. In another number they share its time by their length. */
+/**
+ * The cue with another text; of a line that a cut divided, only what its piece says with these words is replaced. New
+ * words at its ends may reach into the `pause` around it.
+ */
+export function rewordCue(
+  cue: CaptionCue,
+  text: string,
+  stamp: number,
+  pieceWordIds: readonly string[] = [],
+  pause: Stretch = cue,
+): CaptionCue {
+  const { words } = cue
+  if (!words) return { ...cue, text }
+  const piece = new Set(pieceWordIds)
+  const from = words.findIndex(({ id }) => piece.has(id))
+  const to = words.findLastIndex(({ id }) => piece.has(id)) + 1
+  const texts = splitSpokenText(text)
+  if (from < 0 || to - from === words.length) {
+    const { startSeconds, endSeconds } = pause
+    return { ...withWords(cue, retimeEditedWords({ ...cue, startSeconds, endSeconds }, texts, stamp)), text }
+  }
+  const said = words.slice(from, to)
+  const { startSeconds } = firstOf(said)
+  const { endSeconds } = lastOf(said)
+  const part = { ...cue, startSeconds, endSeconds, words: said }
+  const [before, after] = [words.slice(0, from), words.slice(to)]
+  return {
+    ...cue,
+    text: joinSpokenWords([...textsOf(before), text, ...textsOf(after)]),
+    words: [...before, ...retimeEditedWords(part, texts, stamp), ...after],
+  }
+}
+
+/** The words of a cue whose text was replaced: those that stayed keep their times, others share what lies between. */
 export function retimeEditedWords(cue: CaptionCue, texts: readonly string[], stamp: number): CaptionWord[] {
-  const words = cue.words ?? []
-  if (texts.length === words.length) return words.map((word, at) => ({ ...word, text: texts[at]! }))
-  const start = words[0]?.startSeconds ?? cue.startSeconds
-  const span = Math.max(0.001, (words.at(-1)?.endSeconds ?? cue.endSeconds) - start)
-  const weights = texts.map((text) => Math.max(1, [...text].length))
-  const total = weights.reduce((sum, weight) => sum + weight, 0)
+  const kept = keptWords(cue.words ?? [], texts)
+  let words = [...(cue.words ?? [])]
+  let next = { at: words.length, text: texts.length }
+  // From the end, so that the places before an edit stay as they are.
+  for (const { at, first, last } of [...kept.toReversed(), { at: -1, first: -1, last: -1 }]) {
+    const written = texts.slice(last + 1, next.text)
+    const idOf = (place: number) => withinLimit(`${cue.id}:edit:${stamp}:${last + 1 + place}`)
+    words = replaceWords({ ...cue, words }, at + 1, next.at, written, idOf)
+    if (at >= 0) words = words.with(at, withText(words[at]!, joinSpokenWords(texts.slice(first, last + 1))))
+    next = { at, text: first }
+  }
+  return words
+}
+
+/** The words that a new text still holds, with the first and the last of the texts that each one is written in. */
+function keptWords(
+  words: readonly CaptionWord[],
+  texts: readonly string[],
+): { at: number; first: number; last: number }[] {
+  const partsOf = words.map(({ text }) => splitSpokenText(text))
+  const places = commonPlaces(partsOf.flat().map(comparable), texts.map(comparable))
+  let part = 0
+  return partsOf.flatMap((parts, at) => {
+    const found = places.slice(part, part + parts.length)
+    part += parts.length
+    const [first] = found
+    const isWhole = first !== undefined && found.every((place, step) => place >= 0 && place === first + step)
+    return isWhole ? [{ at, first, last: first + parts.length - 1 }] : []
+  })
+}
+
+/** Of the first list, where each entry stands in the second, as far as both go the same way; else -1. */
+function commonPlaces(one: readonly string[], other: readonly string[]): number[] {
+  const width = other.length + 1
+  const common = new Uint32Array((one.length + 1) * width)
+  for (let a = one.length - 1; a >= 0; a--) {
+    for (let b = other.length - 1; b >= 0; b--) {
+      const at = a * width + b
+      common[at] =
+        one[a] === other[b] ? common[at + width + 1]! + 1 : Math.max(common[at + width]!, common[at + 1]!)
+    }
+  }
+  let b = 0
+  return one.map((text, a) => {
+    while (b < other.length && text !== other[b] && common[a * width + b + 1] === common[a * width + b]) b++
+    return b < other.length && text === other[b] ? b++ : -1
+  })
+}
+
+function comparable(text: string): string {
+  return plainWord(text) || text
+}
+
+/**
+ * Other texts in place of some words: one by one where there are as many, else they share the time of those words.
+ * Texts in place of none take the pause there, or the least that a word beside them can spare.
+ */
+function replaceWords(
+  { words = [], ...cue }: CaptionCue,
+  from: number,
+  to: number,
+  texts: readonly string[],
+  idOf: (place: number) => string,
+): CaptionWord[] {
+  const replaced = words.slice(from, to)
+  if (texts.length === replaced.length) {
+    return words.toSpliced(from, texts.length, ...replaced.map((word, at) => withText(word, texts[at]!)))
+  }
+  if (texts.length === 0) return words.toSpliced(from, replaced.length)
+  const beside = [...words]
+  const [before, after] = [words[from - 1], words[to]]
+  const pauseStart = Math.max(before?.endSeconds ?? 0, cue.startSeconds)
+  const pauseEnd = Math.min(after?.startSeconds ?? Number.POSITIVE_INFINITY, cue.endSeconds)
+  let start = replaced[0]?.startSeconds ?? pauseStart
+  let end = Math.max(start, replaced.at(-1)?.endSeconds ?? pauseEnd)
+  if (end - start < MIN_WORD_SECONDS && before) {
+    start = Math.max(middleOf(before), end - MIN_WORD_SECONDS)
+    beside[from - 1] = { ...before, endSeconds: Math.min(before.endSeconds, start) }
+  } else if (end - start < MIN_WORD_SECONDS && after) {
+    end = Math.min(middleOf(after), start + MIN_WORD_SECONDS)
+    beside[to] = { ...after, startSeconds: Math.max(after.startSeconds, end) }
+  }
+  const lengths = texts.map((text) => Math.max(1, [...text].length))
+  const total = lengths.reduce((sum, length) => sum + length, 0)
   let passed = 0
-  return texts.map((text, at): CaptionWord => {
-    const startSeconds = start + (span * passed) / total
-    passed += weights[at]!
-    const { emphasis, breakAfter, style } = words[Math.floor((at * words.length) / texts.length)] ?? {}
+  const written = texts.map((text, at): CaptionWord => {
+    const startSeconds = start + ((end - start) * passed) / total
+    passed += lengths[at]!
+    const isLast = at === texts.length - 1
+    const { emphasis, style, motion } = replaced[Math.floor((at * replaced.length) / texts.length)] ?? {}
+    const breakAfter = isLast ? replaced.at(-1)?.breakAfter : undefined
     return {
-      id: withinLimit(`${cue.id}:edit:${stamp}:${at}`),
+      id: idOf(at),
       text,
       startSeconds,
-      endSeconds: start + (span * passed) / total,
+      endSeconds: isLast ? end : start + ((end - start) * passed) / total,
       ...(emphasis && { emphasis }),
       ...(breakAfter && { breakAfter }),
       ...(style && { style }),
+      ...(motion && { motion }),
     }
   })
+  return beside.toSpliced(from, replaced.length, ...written)
+}
+
+function middleOf({ startSeconds, endSeconds }: CaptionWord): number {
+  return (startSeconds + endSeconds) / 2
+}
+
+function withText(word: CaptionWord, text: string): CaptionWord {
+  return word.text === text ? word : { ...word, text }
 }
 
 function retimeWord(
@@ -127,22 +257,6 @@ function settleWordNeighbours(words: readonly CaptionWord[], changed: number): C
     previous = word.endSeconds
   }
   return settled
-}
-
-/** The new word takes the pause behind the word, else half of its time. */
-function insertAfter(cue: CaptionCue, words: readonly CaptionWord[], at: number): CaptionWord[] {
-  const word = words[at]!
-  const gapEnd = words[at + 1]?.startSeconds ?? cue.endSeconds
-  const fitsGap = gapEnd - word.endSeconds >= MIN_WORD_SECONDS
-  const startSeconds = fitsGap ? word.endSeconds : (word.startSeconds + word.endSeconds) / 2
-  const inserted: CaptionWord = {
-    id: freeWordId(`${cue.id}:insert:${word.id}`, words),
-    text: 'new',
-    startSeconds,
-    endSeconds: fitsGap ? gapEnd : word.endSeconds,
-  }
-  const before = fitsGap ? word : { ...word, endSeconds: startSeconds }
-  return words.toSpliced(at, 1, before, inserted)
 }
 
 function freeWordId(stem: string, words: readonly CaptionWord[]): string {
@@ -224,7 +338,19 @@ function withBreak(
 }
 
 function withWords(cue: CaptionCue, words: CaptionWord[]): CaptionCue {
-  return { ...cue, text: joinSpokenWords(words.map((word) => word.text)), words }
+  const { startSeconds } = words[0] ?? cue
+  const { endSeconds } = words.at(-1) ?? cue
+  return {
+    ...cue,
+    startSeconds: Math.min(cue.startSeconds, startSeconds),
+    endSeconds: Math.max(cue.endSeconds, endSeconds),
+    text: joinSpokenWords(textsOf(words)),
+    words,
+  }
+}
+
+function textsOf(words: readonly CaptionWord[]): string[] {
+  return words.map(({ text }) => text)
 }
 
 function one(cue: CaptionCue | null): CaptionCue[] | null {

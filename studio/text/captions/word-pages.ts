@@ -1,6 +1,7 @@
 import type { CaptionEmphasis, CaptionRecipe, CaptionWord } from '@/document/records'
 import type { CaptionLineBreaker, CaptionPageWord } from '../records'
 import { joinSpokenWords } from './spoken-text'
+import { MIN_WORD_SECONDS } from './word-edits'
 import { styleOfCaptionWord, type WordMoment } from './word-styles'
 
 interface WordPage {
@@ -31,9 +32,11 @@ export function groupWordsIntoPages(
   for (const word of words) {
     const last = page.words.at(-1)
     if (last) {
+      // Alone on its page, nobody could read it.
+      const isTooBrief = maxWordsPerPage === 1 && (isBrief(word) || page.words.every(isBrief))
       const isFull =
         last.breakAfter === 'page' ||
-        page.words.length >= maxWordsPerPage ||
+        (page.words.length >= maxWordsPerPage && !isTooBrief) ||
         word.startSeconds - last.endSeconds >= pauseBreakSeconds
       const endsLine = letters > 0 && letters + 1 + word.text.length > maxCharactersPerLine
       const isTied = last.breakAfter === 'none'
@@ -53,6 +56,10 @@ export function groupWordsIntoPages(
     letters += word.text.length + (letters > 0 ? 1 : 0)
   }
   return pages
+}
+
+function isBrief({ startSeconds, endSeconds }: CaptionWord): boolean {
+  return endSeconds - startSeconds < 1.5 * MIN_WORD_SECONDS
 }
 
 /** The words of a page in their looks: those of a moment, or without one those that they keep throughout. */

@@ -1,6 +1,8 @@
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { linesNearClip, showsMiddle } from '@/document/core/caption-timing'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
@@ -9,7 +11,8 @@ import type { SourceRange, Transcript } from '@/storage/records'
 import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '../captions/caption-items'
-import { joinSpokenWords } from '../captions/spoken-text'
+import { keyedPositionOfSource } from '../captions/keyed-clip-times'
+import { joinSpokenWords, plainWord } from '../captions/spoken-text'
 import { speechPorts } from './ports'
 import { runMediaTranscriptionJob } from './transcription'
 import { transcriptCoversClips } from './transcripts'
@@ -147,7 +150,7 @@ export class NotSpokenEnglishError extends Error {
   override name = 'NotSpokenEnglishError'
 }
 
-/** Source seconds by media id. A medium that fails is left out; when all do, it throws. */
+/** What the clips say, as source seconds by media id. A medium that fails is left out; when all do, it throws. */
 export async function detectFillersInClips(
   itemIds: readonly string[],
   settings = fillerSettings('conservative'),
@@ -164,7 +167,7 @@ export async function detectFillersInClips(
       try {
         const transcript = await wordTimedTranscript(mediaId, clips, signal)
         assertSpokenEnglish(transcript)
-        return [mediaId, findFillerRanges(transcript, settings)] as const
+        return [mediaId, saidBy(clips, findFillerRanges(transcript, settings))] as const
       } catch (error) {
         signal?.throwIfAborted()
         if (!(cause instanceof NotSpokenEnglishError)) cause = error
@@ -179,6 +182,23 @@ export async function detectFillersInClips(
     throw new Error('Could not generate word-timestamp transcript for filler detection', { cause })
   }
   return Object.fromEntries(heard.filter(([, ranges]) => ranges.length > 0))
+}
+
+/** Of the ranges of a source those that the clips say. */
+function saidBy<Range extends SourceRange>(
+  clips: readonly TimelineItem[],
+  ranges: readonly Range[],
+): Range[] {
+  const { fps } = useTimelineStore.getState()
+  const { getKeyframesForItem } = KeyframesStore.getState()
+  const said = clips.flatMap((clip) => {
+    const positionOf = keyedPositionOfSource(getKeyframesForItem(clip.id))
+    const near = positionOf ? ranges : linesNearClip(ranges, clip, fps, (range) => range)
+    return near.filter(({ start: startSeconds, end: endSeconds }) =>
+      showsMiddle({ startSeconds, endSeconds }, clip, fps, positionOf),
+    )
+  })
+  return [...new Set(said)].sort((a, b) => a.start - b.start)
 }
 
 function assertSpokenEnglish({ language, outputMode = 'native' }: Transcript): void {
@@ -265,8 +285,4 @@ function confidenceLevel(score: number, margin: number): 'high' | 'medium' | 'lo
 
 function unheard(label: string): AudioConfidence {
   return { level: 'unknown', score: 0, fillerScore: 0, nonFillerScore: 0, label }
-}
-
-export function plainWord(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}']/gu, '')
 }

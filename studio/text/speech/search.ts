@@ -9,7 +9,7 @@ import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip, type SpeechClip } from '../captions/caption-items'
 import { keyedPositionOfSource } from '../captions/keyed-clip-times'
-import { plainWord } from './fillers'
+import { plainWord } from '../captions/spoken-text'
 
 /** A phrase that is said on the timeline. */
 export interface TranscriptHit {

@@ -23,6 +23,11 @@ describe('phrases', () => {
     ['across segments', [heard('one two'), heard('three four', 1)], ['one two three four']],
     ['so that no last word stands alone', [heard('a b c d e f g h i j k')], ['a b c d e f g h i', 'j k']],
     [
+      'of a sentence neither',
+      [heard('a b c d e f g h i j end. l m')],
+      ['a b c d e f g h i', 'j end.', 'l m'],
+    ],
+    [
       'but not by joining what a pause parts',
       [heard('one two three'), heard('four', 9)],
       ['one two three', 'four'],

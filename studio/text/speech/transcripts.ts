@@ -61,7 +61,7 @@ export function segmentTranscriptPhrases(segments: readonly TranscriptSegment[])
     if (phrase && !startsPhrase(phrase, word)) phrase.push(word)
     else phrases.push([word])
   }
-  return [...joinLoneTail(phrases).map(segmentOf), ...wordless.filter(({ text }) => text !== '')].sort(
+  return [...joinLoneWords(phrases).map(segmentOf), ...wordless.filter(({ text }) => text !== '')].sort(
     byStart,
   )
 }
@@ -110,13 +110,21 @@ function isPhrase(words: readonly TranscriptWord[]): boolean {
   return words.every((word, at) => at === 0 || !startsPhrase(words.slice(0, at), word))
 }
 
-/** A last word alone takes one over from the phrase before it, or joins a short one. */
-function joinLoneTail(phrases: readonly TranscriptWord[][]): readonly TranscriptWord[][] {
-  const [before, tail] = phrases.slice(-2)
-  if (!before || tail?.length !== 1) return phrases
-  const candidates =
-    before.length >= 3 ? [before.slice(0, -1), [...before.slice(-1), ...tail]] : [[...before, ...tail]]
-  return candidates.every(isPhrase) ? [...phrases.slice(0, -2), ...candidates] : phrases
+/** A word alone, as the last of a sentence, takes one over from the phrase before it, or joins a short one. */
+function joinLoneWords(phrases: readonly TranscriptWord[][]): TranscriptWord[][] {
+  const joined: TranscriptWord[][] = []
+  for (const phrase of phrases) {
+    const before = joined.at(-1)
+    const candidates =
+      before === undefined || phrase.length > 1
+        ? []
+        : before.length >= 3
+          ? [before.slice(0, -1), [...before.slice(-1), ...phrase]]
+          : [[...before, ...phrase]]
+    if (candidates.length > 0 && candidates.every(isPhrase)) joined.splice(-1, 1, ...candidates)
+    else joined.push(phrase)
+  }
+  return joined
 }
 
 function segmentOf(words: TranscriptWord[]): TranscriptSegment {

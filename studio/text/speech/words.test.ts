@@ -68,7 +68,8 @@ describe('filler words', () => {
       items: [makeClip('clip', 'V1', 0, 90), makeClip('other', 'V1', 90, 180, { mediaId: 'unheard' })],
     })
     vi.mocked(getTranscript).mockImplementation(async (id) =>
-      id === 'media' ? transcript('well um yes') : null,
+      // The last one is said after the clip has ended.
+      id === 'media' ? transcript('well um yes then we cut it here uh') : null,
     )
     const found = await detectFillersInClips(['clip', 'other'])
     expect(found).toEqual({ media: [{ start: expect.closeTo(0.36), end: expect.closeTo(0.74), text: 'um' }] })

@@ -2,11 +2,11 @@ import type { Point, Size } from '@/base/geometry'
 import { runHistoryCommand } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
-import type { CaptionItem, CaptionPresentation, CuePresentation } from '@/document/records'
+import type { CuePresentation } from '@/document/records'
 import { platformSafeArea } from '@/document/values/caption-box'
 import { type LayerBounds, layerCanvasBounds } from '@/editing/interaction/layer-snapping'
 import { applyCaptionLookToMedia, editCaptionCue, updateCaptionPresentation } from '@/text/captions/commands'
-import { DEFAULT_CAPTION_RECIPE_ID } from '@/text/captions/recipes'
+import { captionLookOf } from '@/text/captions/recipes'
 import { moveBox, resizeBox, turnBox } from './box-drags'
 import { type CaptionCanvasPlacement, type CaptionTarget, captionPlacementFromDrag } from './caption-targets'
 import type { DragKeys } from './drag-sessions'
@@ -47,17 +47,17 @@ export function beginCaptionDrag(
 export function storeCaptionPlacement(target: CaptionTarget, placement: CaptionCanvasPlacement): void {
   const { item, cueId, scope } = target
   if (JSON.stringify(placement) === JSON.stringify(target.placement)) return
-  if (scope === 'project') updateCaptionPresentation([item.id], { ...lookOf(item), ...placement })
+  if (scope === 'project') updateCaptionPresentation([item.id], placement)
   else editCaptionCue(item.id, cueId, { type: 'presentation', patch: ownPlacement(placement) })
 }
 
-/** All captions of the timeline go where this line stands. */
+/** All captions of the timeline go where this line stands, but for subtitles as a file has them. */
 export function placeAllCaptions({ item, cueId, placement }: CaptionTarget): void {
   runHistoryCommand('STYLE_CAPTIONS', () => {
     applyCaptionLookToMedia(item.id, cueId, placement)
     const { items } = ItemsStore.getState()
     updateCaptionPresentation(
-      items.flatMap(({ type, id }) => (type === 'subtitle' ? [id] : [])),
+      items.flatMap(({ id, captionPresentation }) => (captionPresentation ? [id] : [])),
       placement,
     )
   })
@@ -74,18 +74,13 @@ function applyCaptionPlacement(
   { item, cueId, scope }: CaptionTarget,
   placement: CaptionCanvasPlacement,
 ): ItemPatch {
-  if (scope === 'project') return { captionPresentation: { ...lookOf(item), ...placement } }
+  if (scope === 'project') return { captionPresentation: { ...captionLookOf(item), ...placement } }
   const presentation = ownPlacement(placement)
   return {
     cues: item.cues.map((cue) =>
       cue.id === cueId ? { ...cue, presentation: { ...cue.presentation, ...presentation } } : cue,
     ),
   }
-}
-
-/** Spoken words without a look are drawn in the default one. */
-function lookOf({ captionPresentation }: CaptionItem): CaptionPresentation {
-  return captionPresentation ?? { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
 }
 
 function ownPlacement({ position, canvasScale, canvasRotation }: CaptionCanvasPlacement): CuePresentation {

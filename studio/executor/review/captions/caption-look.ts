@@ -3,7 +3,7 @@ import { firstOf } from '@/base/known-entries'
 import type { CaptionItem } from '@/document/records'
 import { frameOfCueTime } from '@/document/values/cue-times'
 import { buildCaptionTextItem } from '@/text/captions/pages'
-import { DEFAULT_CAPTION_RECIPE_ID, resolveCaptionRecipe } from '@/text/captions/recipes'
+import { captionLookOf, resolveCaptionRecipe } from '@/text/captions/recipes'
 import type { CaptionPlacement } from '@/text/records'
 import { backgroundLuminanceRange, type RenderFrame } from '../../perception/backdrops'
 import { colourAlpha, colourLuminance } from '../../perception/css-colour'
@@ -178,7 +178,7 @@ function faceBand(
 
 /** The luminance of the words; nothing where a plate or an outline sets them off, or where their colour is unknown. */
 function inkOf(item: CaptionItem): { luminance: number; isShadowed: boolean } | undefined {
-  const presentation = item.captionPresentation ?? { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
+  const presentation = captionLookOf(item)
   const recipe = resolveCaptionRecipe(presentation)
   if (!recipe) return undefined
   const text = buildCaptionTextItem(item, presentation, undefined, recipe)

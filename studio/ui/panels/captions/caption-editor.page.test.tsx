@@ -8,13 +8,14 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
-import type { Project } from '@/document/records'
+import type { CaptionItem, Project } from '@/document/records'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { captionItemOf } from '@/text/captions/caption-items'
 import { attachTranscriptCaptions } from '@/text/captions/commands'
 import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
+import { captionPageAt } from '@/text/captions/pages'
 import '@/ui/kit/theme.css'
 import { followSelectedPart } from '../agent/selected-part'
 import { CaptionPanel } from './caption-editor'
@@ -90,15 +91,20 @@ describe('the words', () => {
     expect(lines()).toEqual(['We film at dawn', 'Then we cut'])
   })
 
-  test('answer the keys: arrows lead on, a letter writes over, Escape takes back, Backspace removes', async () => {
+  test('answer the keys: arrows lead on, a letter writes over, Escape takes back, Delete cuts', async () => {
     await userEvent.click(word('film'))
     await userEvent.keyboard('{ArrowRight}{ArrowRight}')
     await expect.element(word('dusk')).toHaveFocus()
     await userEvent.keyboard('night{Escape}')
     expect([lines()[0], steps()]).toEqual(['We film at dusk', 0])
     await expect.element(word('dusk')).toHaveFocus()
-    await userEvent.keyboard('{Backspace}')
-    expect(lines()[0]).toBe('We film at')
+    await userEvent.keyboard('{Delete}')
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 90],
+      [90, 270],
+    ])
+    await expect.element(word('dusk')).not.toBeInTheDocument()
+    expect(lines()[0]).toBe('We film at dusk')
   })
 
   test('split their line and join it again', async () => {
@@ -109,6 +115,55 @@ describe('the words', () => {
     expect([lines(), steps()]).toEqual([['We film at dusk', 'Then we cut'], 2])
   })
 
+  test('come in where one asks for another, opened for typing', async () => {
+    const insert = async () => {
+      await userEvent.click(word('film'), { button: 'right' })
+      await userEvent.click(page.getByRole('button', { name: 'Insert a word after it' }))
+      await expect.element(page.getByRole('textbox', { name: 'Edit word new' })).toHaveFocus()
+    }
+    await insert()
+    await userEvent.keyboard('big{Enter}')
+    expect(lines()[0]).toBe('We film big at dusk')
+    await insert()
+    await userEvent.keyboard('{Escape}')
+    expect(lines()[0]).toBe('We film big at dusk')
+  })
+
+  test('take the sound that they are said in, also once their line was corrected', async () => {
+    await userEvent.click(page.getByRole('button', { name: 'Caption settings for We film at dusk' }), {
+      force: true,
+    })
+    await userEvent.click(page.getByRole('button', { name: 'Edit caption text' }))
+    await userEvent.fill(page.getByRole('textbox', { name: 'Caption phrase text' }), 'We film dusk')
+    await userEvent.keyboard('{Control>}{Enter}{/Control}')
+    await userEvent.click(word('dusk'))
+    await userEvent.keyboard('{Delete}')
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 90],
+      [90, 270],
+    ])
+  })
+
+  test('are corrected as the piece of a cut line says them, and hidden by themselves', async () => {
+    await userEvent.click(word('film'))
+    await userEvent.keyboard('{Delete}')
+    await expect.element(word('film')).not.toBeInTheDocument()
+    await userEvent.click(page.getByRole('button', { name: 'Caption settings for at dusk' }), { force: true })
+    await userEvent.click(page.getByRole('button', { name: 'Edit caption text' }))
+    const field = page.getByRole('textbox', { name: 'Caption phrase text' })
+    await expect.element(field).toHaveValue('at dusk')
+    await userEvent.fill(field, 'just at dusk')
+    await userEvent.click(page.getByRole('button', { name: 'Save' }))
+    expect(lines()[0]).toBe('We film just at dusk')
+    await userEvent.click(page.getByRole('button', { name: 'Hide this caption' }))
+    const shown = ItemsStore.getState().items.flatMap(({ cues = [] }) => cues)
+    expect(shown.map(({ text, hidden = false }) => [text, hidden])).toEqual([
+      ['We', false],
+      ['just at dusk', true],
+      ['Then we cut', false],
+    ])
+  })
+
   test('are found line by line, from the last match on to the first', async () => {
     await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'WE')
     for (const frame of [0, 120, 0]) {
@@ -117,9 +172,13 @@ describe('the words', () => {
     }
   })
 
-  test('are replaced in all lines at once', async () => {
+  test('are replaced in all lines at once, and not inside others', async () => {
     await userEvent.click(word('we'), { button: 'right' })
+    await userEvent.fill(page.getByRole('textbox', { name: 'Find caption text' }), 'he')
     await userEvent.fill(page.getByRole('textbox', { name: 'Replace caption text' }), 'they')
+    await userEvent.click(page.getByRole('button', { name: 'Replace all' }))
+    expect(steps()).toBe(0)
+    await userEvent.fill(page.getByRole('textbox', { name: 'Find caption text' }), 'we')
     await userEvent.click(page.getByRole('button', { name: 'Replace all' }))
     expect([lines(), steps()]).toEqual([['they film at dusk', 'Then they cut'], 1])
   })
@@ -201,6 +260,55 @@ describe('the look', () => {
     ])
     await expect.element(page.getByRole('radio', { name: 'Templates' })).not.toBeInTheDocument()
   })
+})
+
+test('subtitles of a file are moved, timed and corrected as they are', async () => {
+  const cue = (id: string, startSeconds: number, text: string) => ({
+    id,
+    startSeconds,
+    endSeconds: startSeconds + 1,
+    text,
+  })
+  const subtitles: CaptionItem = {
+    ...captions(),
+    transcript: undefined,
+    captionPresentation: undefined,
+    from: 30,
+    durationInFrames: 120,
+    source: { type: 'subtitle-import' },
+    cues: [cue('a', 0, 'Dann rief die erste\nKundin <i>an</i>'), cue('b', 3, 'Gut')],
+  }
+  fillTimeline({ items: [makeClip('film', 'V1', 0, 300, { mediaId: subtitles.mediaId }), subtitles] })
+  const shown = () => ItemsStore.getState().itemById.get(subtitles.id) as CaptionItem
+  SelectionStore.getState().selectItems([subtitles.id])
+  await userEvent.click(page.getByRole('button', { name: 'Select caption 1' }))
+  await userEvent.click(page.getByRole('button', { name: 'Timing' }))
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Line start' }), '0.5')
+  await userEvent.keyboard('{Enter}')
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Line end' }), '9')
+  await userEvent.keyboard('{Enter}')
+  expect([shown().from, shown().durationInFrames]).toEqual([15, 135])
+  expect(shown().cues.map(({ startSeconds, endSeconds }) => [startSeconds, endSeconds])).toEqual([
+    [0, 3.5],
+    [3.5, 4.5],
+  ])
+
+  await userEvent.click(page.getByRole('radio', { name: 'Style' }))
+  await userEvent.click(page.getByRole('radio', { name: 'Customize' }))
+  await userEvent.click(page.getByRole('button', { name: 'Caption', exact: true }))
+  await userEvent.click(page.getByRole('slider', { name: 'Y position' }))
+  await userEvent.keyboard('{ArrowUp}')
+  await expect.poll(() => shown().captionPresentation?.position).toBeDefined()
+  const measurer = { measure: () => 10, fontMetrics: () => ({ ascent: 8, descent: 2 }) } as never
+  const { words } = captionPageAt(shown(), shown().cues[0]!, 1, { width: 2000, height: 500 }, measurer)!
+  expect(words.map(({ text }) => text).join(' ')).toBe('Dann rief die erste Kundin an')
+  expect(new Set(words.map(({ style }) => style.color)).size).toBe(1)
+  expect(words.map(({ breakAfter, style }) => [breakAfter, style.fontStyle])).toEqual([
+    ...Array(3).fill([undefined, 'normal']),
+    ['line', 'normal'],
+    [undefined, 'normal'],
+    [undefined, 'italic'],
+  ])
 })
 
 test('a message to the assistant can be about a word and about what is said', async () => {

@@ -7,15 +7,13 @@ import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { editCaptionCue, updateCaptionCueText, updateCaptionPresentation } from '@/text/captions/commands'
 import { applyCueEdit, type CaptionCueEdit } from '@/text/captions/cue-edits'
 import { mergeCaptionPresentation } from '@/text/captions/presentation'
-import { DEFAULT_CAPTION_RECIPE_ID } from '@/text/captions/recipes'
-import { splitSpokenText } from '@/text/captions/spoken-text'
-import { retimeEditedWords } from '@/text/captions/word-edits'
+import { captionLookOf } from '@/text/captions/recipes'
+import { rewordCue } from '@/text/captions/word-edits'
 import { cancelPreview } from '../inspector/property-edits'
+import type { CaptionPhrase } from './caption-phrases'
+import { CaptionSelectionStore } from './caption-selection'
 
 export type LookPatch = Partial<CaptionPresentation>
-
-/** Of captions that have none yet. */
-export const DEFAULT_LOOK: CaptionPresentation = { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
 
 /** What belongs to the captions rather than to their look. */
 const KEPT_BY_CAPTIONS = [
@@ -25,19 +23,13 @@ const KEPT_BY_CAPTIONS = [
 
 /** Shows a look on the canvas while it is tried out. */
 export function previewLook(captionIds: readonly string[], patch: LookPatch): void {
-  showOnCanvas(captionIds, ({ captionPresentation }) => ({
-    captionPresentation: mergeCaptionPresentation(captionPresentation ?? DEFAULT_LOOK, patch) ?? undefined,
+  showOnCanvas(captionIds, (caption) => ({
+    captionPresentation: mergeCaptionPresentation(captionLookOf(caption), patch) ?? undefined,
   }))
 }
 
 export function changeLook(captionIds: readonly string[], patch: LookPatch): void {
-  const plain = captionsOf(captionIds).filter((caption) => !caption.captionPresentation)
-  const styled = captionIds.filter((id) => !plain.some((caption) => caption.id === id))
-  HistoryStore.getState().group({ type: 'STYLE_CAPTIONS', payload: { count: captionIds.length } }, () => {
-    updateCaptionPresentation(styled, patch)
-    const plainIds = plain.map(({ id }) => id)
-    updateCaptionPresentation(plainIds, { ...DEFAULT_LOOK, ...patch })
-  })
+  updateCaptionPresentation(captionIds, patch)
   settlePreview(captionIds)
 }
 
@@ -60,17 +52,34 @@ export function commitCueEdit(captionId: string, cueId: string, edit: CaptionCue
   return isChanged
 }
 
-export function previewLineText(captionId: string, cueId: string, text: string): void {
-  const reword = (cue: CaptionCue): CaptionCue =>
-    cue.id !== cueId
-      ? cue
-      : { ...cue, text, ...(cue.words && { words: retimeEditedWords(cue, splitSpokenText(text), 0) }) }
-  showOnCanvas([captionId], ({ cues }) => ({ cues: cues.map(reword) }))
+/** An edit of the line as its clip plays it, which stays selected. */
+export function commitPhraseEdit({ caption, cue, words }: CaptionPhrase, edit: CaptionCueEdit): boolean {
+  const wordIds = words.map(({ id }) => id)
+  const isChanged = editCaptionCue(caption.id, cue.id, edit, wordIds)
+  const { selected } = CaptionSelectionStore.getState()
+  const cueId = wordIds[0] && cueOfWord(caption.id, wordIds[0])?.id
+  if (cueId && selected?.captionId === caption.id && selected.cueId === cue.id) {
+    CaptionSelectionStore.setState({ selected: { ...selected, cueId } })
+  }
+  settlePreview([caption.id])
+  return isChanged
 }
 
-export function commitLineText(captionId: string, cueId: string, text: string): void {
-  updateCaptionCueText(captionId, cueId, text)
-  settlePreview([captionId])
+export function cueOfWord(captionId: string, wordId: string): CaptionCue | undefined {
+  const [caption] = captionsOf([captionId])
+  return caption?.cues.find(({ words }) => words?.some(({ id }) => id === wordId))
+}
+
+export function previewLineText({ caption, cue }: CaptionPhrase, text: string): void {
+  showOnCanvas([caption.id], ({ cues }) => ({
+    cues: cues.map((shown) => (shown.id === cue.id ? rewordCue(shown, text, 0) : shown)),
+  }))
+}
+
+export function commitLineText({ caption, cue, text, words }: CaptionPhrase, draft: string): void {
+  const wordIds = words.map(({ id }) => id)
+  if (draft.trim() !== text) updateCaptionCueText(caption.id, cue.id, draft, wordIds)
+  settlePreview([caption.id])
 }
 
 export function previewWord(

@@ -1,7 +1,9 @@
 import { groupBy } from '@/base/group-by'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '@/document/records'
 import { frameOfCueTime } from '@/document/values/cue-times'
-import { isTranscriptCaption } from '@/text/captions/caption-items'
+import { isSpeechClip, isTranscriptCaption } from '@/text/captions/caption-items'
 import { subtitlesOver } from '@/text/captions/commands'
 
 /** A word with its times in the source and its frames on the timeline. */
@@ -14,8 +16,10 @@ export interface PhraseWord extends CaptionWord {
 export interface CaptionPhrase {
   key: string
   caption: CaptionItem
-  /** As it is stored, with the times of the source. */
+  /** As it is stored, with the times of the source; a cut may have divided it. */
   cue: CaptionCue
+  /** What the clip says of it. */
+  text: string
   /** Those that the clip plays. */
   words: PhraseWord[]
   startFrame: number
@@ -71,7 +75,7 @@ export function buildPhrases(caption: CaptionItem, fps: number): CaptionPhrase[]
       return source ? [{ ...source, ...frames }] : []
     })
     const frames = { startFrame: frameOf(shown.startSeconds), endFrame: frameOf(shown.endSeconds) }
-    return [{ key: `${caption.id}:${cue.id}`, caption, cue, words, ...frames }]
+    return [{ key: `${caption.id}:${cue.id}`, caption, cue, text: shown.text, words, ...frames }]
   })
 }
 
@@ -84,7 +88,7 @@ export function groupPhrases(phrases: readonly CaptionPhrase[]): PhraseBlock[] {
     const isClipStart = phrase.caption !== previous?.caption
     const isPause = previous && phrase.cue.startSeconds - previous.cue.endSeconds >= PAUSE_SECONDS
     const length = block?.phrases.length ?? 0
-    const isSentenceOver = length >= FEWEST_IN_BLOCK && SENTENCE_END.test(previous?.cue.text.trim() ?? '')
+    const isSentenceOver = length >= FEWEST_IN_BLOCK && SENTENCE_END.test(previous?.text.trim() ?? '')
     if (!block || isClipStart || isPause || isSentenceOver || length >= MOST_IN_BLOCK) {
       blocks.push({ key: phrase.key, phrases: [phrase], isClipStart })
     } else block.phrases.push(phrase)
@@ -92,7 +96,7 @@ export function groupPhrases(phrases: readonly CaptionPhrase[]): PhraseBlock[] {
   return blocks
 }
 
-/** How far a line may reach without touching its neighbours or leaving its captions. */
+/** How far a line may reach without touching its neighbours or leaving its captions; those of a file, their film. */
 export function phraseBounds(
   phrases: readonly CaptionPhrase[],
   at: number,
@@ -102,10 +106,29 @@ export function phraseBounds(
     const other = phrases[index]
     return other?.caption === caption ? other : undefined
   }
+  const [before, after] = [neighbour(at - 1), neighbour(at + 1)]
+  const room = before && after ? caption : roomOf(caption)
   return {
-    minStartFrame: neighbour(at - 1)?.endFrame ?? caption.from,
-    maxEndFrame: neighbour(at + 1)?.startFrame ?? caption.from + caption.durationInFrames,
+    minStartFrame: before?.endFrame ?? room.from,
+    maxEndFrame: after?.startFrame ?? itemEnd(room),
   }
+}
+
+function roomOf(caption: CaptionItem): Pick<TimelineItem, 'from' | 'durationInFrames'> {
+  if (isTranscriptCaption(caption)) return caption
+  const { items, itemsByTrackId } = ItemsStore.getState()
+  const film = items.find(
+    (item) =>
+      isSpeechClip(item) &&
+      item.mediaId === caption.mediaId &&
+      item.from <= caption.from &&
+      itemEnd(item) >= itemEnd(caption),
+  )
+  const beside = itemsByTrackId.get(caption.trackId) ?? []
+  const earlier = beside.filter((item) => item.from < caption.from).map(itemEnd)
+  const later = beside.filter((item) => item.from > caption.from).map((item) => item.from)
+  const from = Math.max(film?.from ?? caption.from, ...earlier)
+  return { from, durationInFrames: Math.min(itemEnd(film ?? caption), ...later) - from }
 }
 
 /** Times of a clip that plays backward can't be set by those of the timeline. */
@@ -113,8 +136,8 @@ export function canRetime(
   { caption, words }: CaptionPhrase,
   clips: ReadonlyMap<string, TimelineItem>,
 ): boolean {
-  const clip = isTranscriptCaption(caption) ? clips.get(caption.source.clipId) : undefined
-  return words.length > 0 && !clip?.isReversed
+  if (!isTranscriptCaption(caption)) return true
+  return words.length > 0 && !clips.get(caption.source.clipId)?.isReversed
 }
 
 function inOrder(captions: readonly CaptionItem[]): CaptionItem[] {

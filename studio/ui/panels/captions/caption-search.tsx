@@ -51,7 +51,7 @@ export function CaptionSearch({ phrases }: { phrases: readonly CaptionPhrase[] }
 /** Words that run on into the next line are found in the first of the two. */
 function phrasesThatSay(phrases: readonly CaptionPhrase[], wanted: string): CaptionPhrase[] {
   if (wanted === '') return []
-  const words = phrases.flatMap((phrase) => phrase.cue.text.split(/\s+/).map((word) => ({ word, phrase })))
+  const words = phrases.flatMap((phrase) => phrase.text.split(/\s+/).map((word) => ({ word, phrase })))
   const { spans } = searchTranscript(
     words.map(({ word }) => word),
     wanted,

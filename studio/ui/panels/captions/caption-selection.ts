@@ -16,20 +16,27 @@ interface WordSpan {
   keys: ReadonlySet<string>
 }
 
+export interface CaptionTyping {
+  /** That began it. */
+  firstKey?: string
+  /** The word was made to be typed, and goes again when it isn't. */
+  isNew?: boolean
+}
+
 /** What a look or transition is given to. */
 export type StylingScope = 'all' | 'track' | 'clip' | 'line' | 'word'
 
 interface CaptionSelection {
   selected: SelectedCaption | null
-  /** The selected word is being typed over, with the first key where one began it. */
-  typing: { firstKey?: string } | null
+  /** The selected word or line is being typed over. */
+  typing: CaptionTyping | null
   /** In place of the selected one. */
   span: WordSpan | null
   /** The captions that the editor shows. */
   shownIds: readonly string[]
   view: 'words' | 'style'
   styling: StylingScope
-  select(selected: SelectedCaption | null, typing?: { firstKey?: string }): void
+  select(selected: SelectedCaption | null, typing?: CaptionTyping): void
   style(styling: StylingScope): void
 }
 

@@ -2,14 +2,14 @@ import { useState } from 'react'
 import type { CuePresentation } from '@/document/records'
 import { captionCanvasTransform, captionPositionPercent } from '@/text/captions/placement'
 import { mergeCuePresentation } from '@/text/captions/presentation'
-import { resolveCaptionRecipe } from '@/text/captions/recipes'
+import { captionLookOf, resolveCaptionRecipe } from '@/text/captions/recipes'
 import { Button } from '@/ui/kit/button'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { cancelPreview } from '../inspector/property-edits'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
 import { ALIGNMENTS } from '../inspector/text-section'
-import { commitCueEdit, commitLineText, DEFAULT_LOOK, previewCueEdit, previewLineText } from './caption-edits'
+import { commitLineText, commitPhraseEdit, previewCueEdit, previewLineText } from './caption-edits'
 import type { CaptionPhrase } from './caption-phrases'
 import { FontRows } from './font-rows'
 import { LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
@@ -42,10 +42,10 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
   const tryStyle = (patch: Partial<CuePresentation> | null) =>
     patch ? previewCueEdit(caption.id, cue.id, { type: 'presentation', patch }) : cancelPreview([caption.id])
   const change = (patch: Partial<CuePresentation>) =>
-    commitCueEdit(caption.id, cue.id, { type: 'presentation', patch })
+    commitPhraseEdit(phrase, { type: 'presentation', patch })
   return (
     <>
-      <LineTextBlock key={`${caption.id} ${cue.id} ${cue.text}`} phrase={phrase} number={number} />
+      <LineTextBlock key={`${phrase.key} ${phrase.text}`} phrase={phrase} number={number} />
       <PropertySection title={translate('captionEditor.lineOverride')}>
         <FontRows style={shown} casing={shown.casing} onChange={change} />
         <SegmentedRow
@@ -81,7 +81,7 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
           <Button
             variant="secondary"
             size="xs"
-            onClick={() => commitCueEdit(caption.id, cue.id, { type: 'reset-presentation' })}
+            onClick={() => commitPhraseEdit(phrase, { type: 'reset-presentation' })}
           >
             {translate('captionEditor.resetLine')}
           </Button>
@@ -92,14 +92,14 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
 }
 
 /** Committed when the field is left. */
-function LineTextBlock({ phrase: { caption, cue }, number }: { phrase: CaptionPhrase; number: number }) {
+function LineTextBlock({ phrase, number }: { phrase: CaptionPhrase; number: number }) {
   const translate = useTranslate()
-  const [draft, setDraft] = useState(cue.text)
+  const { caption, text } = phrase
+  const [draft, setDraft] = useState(text)
   const label = translate('captionEditor.lineText', { number })
   const commit = () => {
-    const text = draft.trim()
-    if (text === '' || text === cue.text) cancelPreview([caption.id])
-    else commitLineText(caption.id, cue.id, text)
+    if (draft.trim() === '') cancelPreview([caption.id])
+    else commitLineText(phrase, draft)
   }
   return (
     <PropertySection title={label}>
@@ -112,13 +112,13 @@ function LineTextBlock({ phrase: { caption, cue }, number }: { phrase: CaptionPh
           value={draft}
           onChange={({ target }) => {
             setDraft(target.value)
-            previewLineText(caption.id, cue.id, target.value)
+            previewLineText(phrase, target.value)
           }}
           onBlur={commit}
           onKeyDown={(event) => {
             event.stopPropagation()
             if (event.key === 'Escape') {
-              setDraft(cue.text)
+              setDraft(text)
               cancelPreview([caption.id])
             }
             if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) event.currentTarget.blur()
@@ -132,7 +132,7 @@ function LineTextBlock({ phrase: { caption, cue }, number }: { phrase: CaptionPh
 /** What the line looks like now, whether by itself or by its captions. */
 function shownLineStyle({ caption, cue }: CaptionPhrase) {
   const own = cue.presentation
-  const captions = caption.captionPresentation ?? DEFAULT_LOOK
+  const captions = captionLookOf(caption)
   const look = mergeCuePresentation(captions, own)
   const recipe = resolveCaptionRecipe(look)
   const { default: words, emphasis, secondary } = recipe?.wordStyles ?? { default: {} }

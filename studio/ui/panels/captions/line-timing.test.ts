@@ -19,6 +19,7 @@ function makeCaption(lines: readonly { text: string; at: number }[]): CaptionIte
   return {
     id: 'captions',
     type: 'subtitle',
+    source: { type: 'transcript', clipId: 'talk' },
     from: 30,
     durationInFrames: 300,
     cues: lines.map(cueOf((at) => at / 2)),

@@ -11,8 +11,8 @@ import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
 import { PhraseRow } from './phrase-row'
 import './phrase-list.css'
 import { WordCutBar } from './word-cut-bar'
-import { cutOut, extendSelection, selectedCuts, wordKey } from './word-cuts'
-import { removeWord, splitAfter, wordNodes, wordOfNode } from './word-keys'
+import { deleteWords, extendSelection, wordKey } from './word-cuts'
+import { splitAfter, wordNodes, wordOfNode } from './word-keys'
 
 const MergeIcon = createIcon(Merge, 'MergeIcon')
 
@@ -139,8 +139,8 @@ function MergeBar({ phrase, number }: { phrase: CaptionPhrase; number: number })
 }
 
 /**
- * The words answer the keys of a text: arrows lead on, letters write over, Backspace takes away. What is selected
- * over several words goes out of the film.
+ * The words answer the keys of a text: arrows lead on, letters write over, Backspace and Delete take words out of the
+ * film.
  */
 function handleWordKey(event: KeyboardEvent<HTMLElement>, phrases: readonly CaptionPhrase[]): void {
   const node = event.target as HTMLElement
@@ -156,12 +156,11 @@ function handleWordKey(event: KeyboardEvent<HTMLElement>, phrases: readonly Capt
     next.focus()
     if (event.shiftKey) extendSelection(phrases, wordOfNode(next) ?? word)
     else next.click()
-  } else if (span) {
-    if (!isDeletion) return
+  } else if (isDeletion) {
     event.currentTarget.focus()
-    cutOut(selectedCuts(phrases, span.keys))
-  } else if (key === 'Enter' && event.shiftKey) splitAfter(word)
-  else if (isDeletion) removeWord(word)
+    deleteWords(phrases, span?.keys ?? new Set([wordKey(word)]))
+  } else if (span) return
+  else if (key === 'Enter' && event.shiftKey) splitAfter(word)
   else if (key === 'F2') select(word, {})
   else if (key.length === 1 && key !== ' ') select(word, { firstKey: key })
   else return

@@ -12,7 +12,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { cancelPreview } from '../inspector/property-edits'
-import { commitCueEdit, commitLineText, previewLineText } from './caption-edits'
+import { commitLineText, commitPhraseEdit, previewLineText } from './caption-edits'
 import { type CaptionPhrase, canRetime } from './caption-phrases'
 import { CaptionSelectionStore } from './caption-selection'
 import { EmojiPicker } from './emoji-picker'
@@ -42,6 +42,7 @@ export const PhraseRow = memo(PhraseRowView, (before, after) => {
     before.phrase.startFrame === after.phrase.startFrame &&
     before.phrase.endFrame === after.phrase.endFrame &&
     before.phrase.words.length === after.phrase.words.length &&
+    before.phrase.words[0]?.id === after.phrase.words[0]?.id &&
     before.phrase.caption.captionPresentation === after.phrase.caption.captionPresentation
   const isSamePlace =
     before.number === after.number &&
@@ -54,7 +55,7 @@ export const PhraseRow = memo(PhraseRowView, (before, after) => {
 
 function PhraseRowView({ phrase, number, bounds, hasPrevious, hasNext, fps }: PhraseRowProps) {
   const translate = useTranslate()
-  const { caption, cue, words, startFrame, endFrame } = phrase
+  const { caption, cue, text, words, startFrame, endFrame } = phrase
   const place = { captionId: caption.id, cueId: cue.id }
   const row = useRef<HTMLElement>(null)
   const isSelected = useStore(
@@ -129,7 +130,7 @@ function PhraseRowView({ phrase, number, bounds, hasPrevious, hasNext, fps }: Ph
               className="quobrix-caption-word"
               onClick={() => (isSelected ? select(place, {}) : choose())}
             >
-              {cue.text}
+              {text}
             </button>
           )}
           {cue.textEditedAt !== undefined && <i data-badge="edited">{translate('captionEditor.edited')}</i>}
@@ -150,7 +151,7 @@ function PhraseRowView({ phrase, number, bounds, hasPrevious, hasNext, fps }: Ph
           icon={cue.hidden ? ShowIcon : HideIcon}
           label={translate(cue.hidden ? 'captionEditor.show' : 'captionEditor.hide')}
           aria-pressed={cue.hidden ?? false}
-          onClick={() => commitCueEdit(caption.id, cue.id, { type: 'hidden', hidden: !cue.hidden })}
+          onClick={() => commitPhraseEdit(phrase, { type: 'hidden', hidden: !cue.hidden })}
         />
         <PhraseSettings phrase={phrase} hasPrevious={hasPrevious} hasNext={hasNext} onSelect={choose} />
       </div>
@@ -162,15 +163,16 @@ function PhraseRowView({ phrase, number, bounds, hasPrevious, hasNext, fps }: Ph
 }
 
 /** The whole line as a text; the picture follows the typing. */
-function LineField({ phrase: { caption, cue }, onDone }: { phrase: CaptionPhrase; onDone(): void }) {
+function LineField({ phrase, onDone }: { phrase: CaptionPhrase; onDone(): void }) {
   const translate = useTranslate()
-  const [draft, setDraft] = useState(cue.text)
+  const { caption, text } = phrase
+  const [draft, setDraft] = useState(text)
   const cancel = () => {
     cancelPreview([caption.id])
     onDone()
   }
   const save = () => {
-    commitLineText(caption.id, cue.id, draft)
+    commitLineText(phrase, draft)
     onDone()
   }
   const handleKey = (event: KeyboardEvent) => {
@@ -191,7 +193,7 @@ function LineField({ phrase: { caption, cue }, onDone }: { phrase: CaptionPhrase
         onFocus={({ currentTarget }) => currentTarget.select()}
         onChange={({ target }) => {
           setDraft(target.value)
-          previewLineText(caption.id, cue.id, target.value)
+          previewLineText(phrase, target.value)
         }}
         onKeyDown={handleKey}
       />
@@ -205,14 +207,13 @@ function LineField({ phrase: { caption, cue }, onDone }: { phrase: CaptionPhrase
   )
 }
 
-function EmojiButton({ phrase: { caption, cue } }: { phrase: CaptionPhrase }) {
+function EmojiButton({ phrase }: { phrase: CaptionPhrase }) {
   const translate = useTranslate()
   const [isOpen, setOpen] = useState(false)
-  const label = translate(cue.emoji ? 'captionEditor.changeEmoji' : 'captionEditor.addEmoji', {
-    text: cue.text,
-  })
+  const { cue, text } = phrase
+  const label = translate(cue.emoji ? 'captionEditor.changeEmoji' : 'captionEditor.addEmoji', { text })
   const pick = (emoji: string | null) => {
-    commitCueEdit(caption.id, cue.id, { type: 'emoji', emoji })
+    commitPhraseEdit(phrase, { type: 'emoji', emoji })
     setOpen(false)
   }
   return (

@@ -9,7 +9,6 @@ import {
   PencilLine,
 } from 'lucide'
 import { useState } from 'react'
-import type { CaptionCue } from '@/document/records'
 import { isTranscriptCaption, type TranscriptCaption } from '@/text/captions/caption-items'
 import { updateCaptionWords } from '@/text/captions/commands'
 import { IconButton } from '@/ui/kit/button'
@@ -42,9 +41,9 @@ interface PhraseSettingsProps {
 export function PhraseSettings({ phrase, hasPrevious, hasNext, onSelect }: PhraseSettingsProps) {
   const translate = useTranslate()
   const [isOpen, setOpen] = useState(false)
-  const { caption, cue, words } = phrase
+  const { caption, cue, text, words } = phrase
   const place = { captionId: caption.id, cueId: cue.id }
-  const label = translate('captionEditor.settingsFor', { text: cue.text })
+  const label = translate('captionEditor.settingsFor', { text })
   const references = words.map((word) => ({ ...word, itemId: caption.id }))
   const isEmphasized = words.length > 0 && words.every(({ emphasis }) => emphasis === 'primary')
   const merge = (direction: 'previous' | 'next') =>
@@ -97,7 +96,7 @@ export function PhraseSettings({ phrase, hasPrevious, hasNext, onSelect }: Phras
           <ActionRow
             icon={AskIcon}
             label={translate('captionEditor.askAbout')}
-            onClick={closing(() => pointAt(spokenPhrase(caption, cue)))}
+            onClick={closing(() => pointAt(spokenPhrase(caption, phrase)))}
           />
         )}
         {words.length > 0 && (
@@ -129,7 +128,9 @@ export function PhraseSettings({ phrase, hasPrevious, hasNext, onSelect }: Phras
   )
 }
 
-/** The cue as it is stored has the times of the source. */
-function spokenPhrase({ source }: TranscriptCaption, { text, startSeconds, endSeconds }: CaptionCue) {
+/** With the times of the source. */
+function spokenPhrase({ source }: TranscriptCaption, { cue, text, words }: CaptionPhrase) {
+  const startSeconds = words[0]?.startSeconds ?? cue.startSeconds
+  const endSeconds = words.at(-1)?.endSeconds ?? cue.endSeconds
   return { kind: 'phrase', clipId: source.clipId, text, startSeconds, endSeconds } as const
 }

@@ -6,21 +6,14 @@ import type { CaptionItem, CaptionPresentation, TimelineItem } from '@/document/
 import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { releaseCaptionLook, updateCaptionWords } from '@/text/captions/commands'
 import { mergeCuePresentation } from '@/text/captions/presentation'
-import { resolveCaptionRecipe } from '@/text/captions/recipes'
+import { captionLookOf, resolveCaptionRecipe } from '@/text/captions/recipes'
 import { loadFonts } from '@/text/fonts/loading'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../inspector/choice-rows'
 import { cancelPreview } from '../inspector/property-edits'
 import { TranscriptionWorkStore } from '../speech/transcription-work'
-import {
-  changeLook,
-  commitCueEdit,
-  DEFAULT_LOOK,
-  previewCueEdit,
-  previewLook,
-  replaceLook,
-} from './caption-edits'
+import { changeLook, commitPhraseEdit, previewCueEdit, previewLook, replaceLook } from './caption-edits'
 import { allCaptions, type CaptionPhrase, type PhraseWord } from './caption-phrases'
 import { CaptionSelectionStore, type StylingScope } from './caption-selection'
 import { CaptionStyleGallery } from './caption-style-gallery'
@@ -56,7 +49,7 @@ export function StyleTabs({ phrases, shownIds }: StyleTabsProps) {
   const tabs: Tab[] =
     scope === 'word' ? ['customize', 'transitions'] : ['templates', 'customize', 'transitions']
   const tab = tabs.includes(chosenTab) ? chosenTab : 'customize'
-  const captionsLook = (phrase && scope !== 'all' ? phrase.caption : captions[0])?.captionPresentation
+  const styled = phrase && scope !== 'all' ? phrase.caption : captions[0]
   const scopes: StylingScope[] = [
     'all',
     'track',
@@ -79,7 +72,11 @@ export function StyleTabs({ phrases, shownIds }: StyleTabsProps) {
         onChange={(next) => setTab(next)}
       />
       {tab === 'templates' && (
-        <Templates captionIds={captionIds} look={captionsLook} line={scope === 'line' ? phrase : undefined} />
+        <Templates
+          captionIds={captionIds}
+          look={styled?.captionPresentation}
+          line={scope === 'line' ? phrase : undefined}
+        />
       )}
       {tab === 'customize' &&
         (scope === 'word' && phrase && word ? (
@@ -89,14 +86,20 @@ export function StyleTabs({ phrases, shownIds }: StyleTabsProps) {
         ) : (
           <CaptionStylePanel
             captionIds={captionIds}
-            presentation={captions[0] && (captionsLook ?? DEFAULT_LOOK)}
+            presentation={styled && captionLookOf(styled)}
             onTry={(patch) => (patch ? previewLook(captionIds, patch) : cancelPreview(captionIds))}
             onChange={(patch) => changeLook(captionIds, patch)}
             onGenerate={() => hearAgain(captions)}
           />
         ))}
-      {tab === 'transitions' && (
-        <Transitions scope={scope} captionIds={captionIds} look={captionsLook} phrase={phrase} word={word} />
+      {tab === 'transitions' && styled && (
+        <Transitions
+          scope={scope}
+          captionIds={captionIds}
+          look={captionLookOf(styled)}
+          phrase={phrase}
+          word={word}
+        />
       )}
     </>
   )
@@ -144,7 +147,7 @@ function Templates({ captionIds, look, line }: TemplatesProps) {
       // A graphic that draws the lines would hide the new look.
       for (const { captionId, cueIds } of lines) releaseCaptionLook(captionId, cueIds)
       const patch = { recipeId: chosen.recipeId }
-      if (line) commitCueEdit(line.caption.id, line.cue.id, { type: 'presentation', patch })
+      if (line) commitPhraseEdit(line, { type: 'presentation', patch })
       else replaceLook(captionIds, chosen)
     })
   }
@@ -174,13 +177,13 @@ function allLinesOf(
 interface TransitionsProps {
   scope: StylingScope
   captionIds: readonly string[]
-  look: CaptionPresentation | undefined
+  look: CaptionPresentation
   phrase: CaptionPhrase | undefined
   word: PhraseWord | undefined
 }
 
 /** Gives the transition to what the scope names. */
-function Transitions({ scope, captionIds, look = DEFAULT_LOOK, phrase, word }: TransitionsProps) {
+function Transitions({ scope, captionIds, look, phrase, word }: TransitionsProps) {
   const line = scope === 'line' || scope === 'word' ? phrase : undefined
   const shown = mergeCuePresentation(look, line?.cue.presentation)
   const lineEdit = (motion: CaptionPresentation['motion']) =>
@@ -189,7 +192,7 @@ function Transitions({ scope, captionIds, look = DEFAULT_LOOK, phrase, word }: T
       patch: { motion: { ...line?.cue.presentation?.motion, ...motion } },
     }) as const
   const change = (motion: CaptionPresentation['motion']) => {
-    if (line) commitCueEdit(line.caption.id, line.cue.id, lineEdit(motion))
+    if (line) commitPhraseEdit(line, lineEdit(motion))
     else changeLook(captionIds, { motion })
   }
   const choose = (id: string) => {

@@ -1,5 +1,4 @@
 import { type PointerEvent, useRef, useState } from 'react'
-import { endsOf } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
 import { formatFrameDuration } from '@/document/values/timecode'
 import { NumberField } from '@/ui/kit/number-field'
@@ -7,10 +6,10 @@ import { formatDecimals } from '@/ui/kit/number-text'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './timing-panel.css'
-import { commitCueEdit } from './caption-edits'
+import { commitCueEdit, commitPhraseEdit } from './caption-edits'
 import type { CaptionPhrase, PhraseWord } from './caption-phrases'
 import { CaptionSelectionStore } from './caption-selection'
-import { borderAt, moveLineEnd, sourceSecondsPerFrame } from './line-timing'
+import { borderAt, moveLine, moveLineEnd, sourceSecondsPerFrame } from './line-timing'
 
 interface TimingPanelProps {
   phrase: CaptionPhrase
@@ -23,18 +22,11 @@ interface TimingPanelProps {
 /** When the line and its words are said. */
 export function TimingPanel({ phrase, bounds, wordId, fps }: TimingPanelProps) {
   const translate = useTranslate()
-  const { caption, cue, words, startFrame, endFrame } = phrase
-  const [first, last] = endsOf(words)
-  const word = words.find(({ id }) => id === wordId) ?? first
+  const { words, startFrame, endFrame } = phrase
+  const [first, last] = spokenFrames(phrase)
+  const word = words.find(({ id }) => id === wordId) ?? words[0]
   const setEnd = (end: 'start' | 'end', seconds: number) =>
-    commitCueEdit(caption.id, cue.id, moveLineEnd(phrase, end, seconds, bounds, fps))
-  const setWord = (times: { startSeconds?: number; endSeconds?: number }) => {
-    const { id, startSeconds, endSeconds } = word
-    commitCueEdit(caption.id, cue.id, { type: 'word-timing', wordId: id, startSeconds, endSeconds, ...times })
-  }
-  const perFrame = sourceSecondsPerFrame(phrase, fps)
-  /** Source seconds of a time of the timeline, counted from the word's start. */
-  const atTimeline = (seconds: number) => word.startSeconds + (seconds * fps - word.startFrame) * perFrame
+    commitPhraseEdit(phrase, moveLineEnd(phrase, end, seconds, bounds, fps))
   const length = formatDecimals((endFrame - startFrame) / fps, 1)
   return (
     <section className="quobrix-caption-timing" aria-label={translate('captionEditor.timing')}>
@@ -47,18 +39,40 @@ export function TimingPanel({ phrase, bounds, wordId, fps }: TimingPanelProps) {
         <TimeField
           label={translate('captionEditor.start')}
           name={translate('captionEditor.lineStart')}
-          frame={first.startFrame}
+          frame={first}
           fps={fps}
           onCommit={(seconds) => setEnd('start', seconds)}
         />
         <TimeField
           label={translate('captionEditor.end')}
           name={translate('captionEditor.lineEnd')}
-          frame={last.endFrame}
+          frame={last}
           fps={fps}
           onCommit={(seconds) => setEnd('end', seconds)}
         />
       </div>
+      {word && <WordTimes phrase={phrase} word={word} fps={fps} />}
+    </section>
+  )
+}
+
+/** The frames at which the first word of the line begins and the last one ends. */
+function spokenFrames({ words, startFrame, endFrame }: CaptionPhrase): [first: number, last: number] {
+  return [words[0]?.startFrame ?? startFrame, words.at(-1)?.endFrame ?? endFrame]
+}
+
+function WordTimes({ phrase, word, fps }: { phrase: CaptionPhrase; word: PhraseWord; fps: number }) {
+  const translate = useTranslate()
+  const { caption, cue } = phrase
+  const setWord = (times: { startSeconds?: number; endSeconds?: number }) => {
+    const { id, startSeconds, endSeconds } = word
+    commitCueEdit(caption.id, cue.id, { type: 'word-timing', wordId: id, startSeconds, endSeconds, ...times })
+  }
+  const perFrame = sourceSecondsPerFrame(phrase, fps)
+  /** Source seconds of a time of the timeline, counted from the word's start. */
+  const atTimeline = (seconds: number) => word.startSeconds + (seconds * fps - word.startFrame) * perFrame
+  return (
+    <>
       <WordStrip phrase={phrase} wordId={word.id} />
       <div className="quobrix-caption-times" data-word="true">
         <b dir="auto">{word.text}</b>
@@ -76,7 +90,7 @@ export function TimingPanel({ phrase, bounds, wordId, fps }: TimingPanelProps) {
         />
       </div>
       <p className="quobrix-caption-note">{translate('captionEditor.timingHint')}</p>
-    </section>
+    </>
   )
 }
 
@@ -108,7 +122,7 @@ function LineBar({ phrase, bounds, fps }: Omit<TimingPanelProps, 'wordId'>) {
   const translate = useTranslate()
   const track = useRef<HTMLDivElement>(null)
   const [shift, setShift] = useState(0)
-  const { caption, cue, words, startFrame, endFrame } = phrase
+  const { startFrame, endFrame } = phrase
   const span = Math.max(1, bounds.maxEndFrame - bounds.minStartFrame)
   const percent = (frames: number) => `${(100 * frames) / span}%`
   const drag = (press: PointerEvent<HTMLElement>) => {
@@ -124,14 +138,12 @@ function LineBar({ phrase, bounds, fps }: Omit<TimingPanelProps, 'wordId'>) {
       end() {
         setShift(0)
         if (moved === 0) return
-        const deltaSeconds = moved * sourceSecondsPerFrame(phrase, fps)
-        commitCueEdit(caption.id, cue.id, { type: 'shift-cue', deltaSeconds })
+        commitPhraseEdit(phrase, moveLine(phrase, moved, fps))
       },
       cancel: () => setShift(0),
     })
   }
-  const [first, last] = endsOf(words)
-  const seconds = [first.startFrame, last.endFrame].map((frame) => formatDecimals(frame / fps, 2))
+  const seconds = spokenFrames(phrase).map((frame) => formatDecimals(frame / fps, 2))
   return (
     <>
       <div className="quobrix-caption-times">

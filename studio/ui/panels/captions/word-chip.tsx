@@ -115,7 +115,7 @@ function SeamActions({ word, place }: { word: PhraseWord; place: SelectedWord })
 function WordField({ word, place }: { word: PhraseWord; place: SelectedWord }) {
   const translate = useTranslate()
   const { captionId, cueId, wordId } = place
-  const firstKey = CaptionSelectionStore.getState().typing?.firstKey
+  const [{ firstKey, isNew }] = useState(() => CaptionSelectionStore.getState().typing ?? {})
   const [draft, setDraft] = useState(firstKey ?? word.text)
   const isSettled = useRef(false)
   const editOf = (text: string) => ({ type: 'word-text', wordId, text }) as const
@@ -143,7 +143,8 @@ function WordField({ word, place }: { word: PhraseWord; place: SelectedWord }) {
     if (key === 'Escape') {
       isSettled.current = true
       cancelPreview([captionId])
-      select(place)
+      if (isNew) removeWord(place)
+      else select(place)
     } else if (key === 'Enter') {
       commit()
       if (event.shiftKey) splitAfter(place)

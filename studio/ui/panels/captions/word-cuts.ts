@@ -1,6 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
+import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -11,6 +12,7 @@ import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { removeWordsFromItems } from '@/text/speech/removal'
 import type { CaptionPhrase } from './caption-phrases'
 import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
+import { removeWord } from './word-keys'
 
 /** The words of one clip that go together. */
 interface WordCut extends SourceRange {
@@ -64,14 +66,31 @@ export function selectedCuts(phrases: readonly CaptionPhrase[], keys: ReadonlySe
   return [...cuts.values()]
 }
 
+/** Deletes words: out of the film, or out of captions that belong to no clip. */
+export function deleteWords(phrases: readonly CaptionPhrase[], keys: ReadonlySet<string>): void {
+  const cuts = selectedCuts(phrases, keys)
+  if (cuts.length > 0) {
+    cutOut(cuts)
+    return
+  }
+  HistoryStore.getState().group({ type: 'EDIT_CAPTIONS' }, () => {
+    for (const { caption, cue, words } of phrases) {
+      for (const { id } of words) {
+        const place = { captionId: caption.id, cueId: cue.id, wordId: id }
+        if (keys.has(wordKey(place))) removeWord(place)
+      }
+    }
+  })
+}
+
 /** Cuts the words out of the film with all that is seen and heard meanwhile; the playhead waits at the joint. */
 export function cutOut(cuts: readonly WordCut[]): void {
   const clipIds = cuts.map(({ clipId }) => clipId)
   const select = selectionAfterCut(clipIds)
   const tellCuts = watchCuts(clipIds)
-  const count = removeRanges(cuts)
-  if (count === 0) return
-  if (!tellCuts()) notices.success(translate('transcript.toastRemoved', { count }))
+  if (removeRanges(cuts) === 0) return
+  const count = cuts.reduce((sum, cut) => sum + cut.count, 0)
+  if (!tellCuts()) notices.success(translate('transcript.wordsCut', { count }))
   select()
   CaptionSelectionStore.getState().select(null)
   PlaybackStore.getState().setCurrentFrame(Math.min(...cuts.map(({ startFrame }) => startFrame)))

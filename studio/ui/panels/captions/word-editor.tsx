@@ -1,14 +1,14 @@
 import type { CaptionWord } from '@/document/records'
 import { updateCaptionWords } from '@/text/captions/commands'
 import { mergeCuePresentation } from '@/text/captions/presentation'
-import { resolveCaptionRecipe } from '@/text/captions/recipes'
+import { captionLookOf, resolveCaptionRecipe } from '@/text/captions/recipes'
 import { styleOfCaptionWord } from '@/text/captions/word-styles'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { cancelPreview } from '../inspector/property-edits'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
-import { DEFAULT_LOOK, previewWord, settlePreview } from './caption-edits'
+import { previewWord, settlePreview } from './caption-edits'
 import type { CaptionPhrase, PhraseWord } from './caption-phrases'
 import { FontRows } from './font-rows'
 import { LookColorRow, LookSliderRow } from './look-rows'
@@ -23,9 +23,7 @@ export function WordEditor({ phrase, word }: { phrase: CaptionPhrase; word: Phra
   const translate = useTranslate()
   const { caption, cue } = phrase
   const reference = { ...word, itemId: caption.id }
-  const recipe = resolveCaptionRecipe(
-    mergeCuePresentation(caption.captionPresentation ?? DEFAULT_LOOK, cue.presentation),
-  )
+  const recipe = resolveCaptionRecipe(mergeCuePresentation(captionLookOf(caption), cue.presentation))
   const shown = styleOfCaptionWord(recipe?.wordStyles ?? { default: {} }, null, word.emphasis, word.style)
   const tryStyle = (style: WordStyle | null) =>
     style

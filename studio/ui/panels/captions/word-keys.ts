@@ -1,8 +1,8 @@
 import { ItemsStore } from '@/document/core/items-store'
-import type { CaptionWord } from '@/document/records'
+import type { CaptionCue, CaptionWord } from '@/document/records'
 import { formatDecimals } from '@/ui/kit/number-text'
-import { commitCueEdit } from './caption-edits'
-import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
+import { commitCueEdit, cueOfWord } from './caption-edits'
+import { CaptionSelectionStore, type CaptionTyping, type SelectedWord } from './caption-selection'
 
 /** The attributes by which a word is found in the list. */
 export function wordAttributes({ captionId, cueId, wordId }: SelectedWord) {
@@ -34,15 +34,21 @@ export function wordRange({ startSeconds, endSeconds }: CaptionWord): string {
 
 /** Ends the line behind the word; the next line is the selected one then. */
 export function splitAfter({ captionId, cueId, wordId }: SelectedWord): void {
-  const words = storedWords(captionId, cueId)
-  const next = words[words.findIndex(({ id }) => id === wordId) + 1]
+  const next = wordsOfPiece(captionId, cueId, wordId)[1]
   if (!next || !commitCueEdit(captionId, cueId, { type: 'split-at-word', wordId: next.id })) return
-  CaptionSelectionStore.getState().select({ captionId, cueId: `${cueId}:split:${next.id}`, wordId: next.id })
+  selectWord(captionId, next.id)
+}
+
+/** The new word is opened for typing. */
+export function insertWordAfter({ captionId, cueId, wordId }: SelectedWord): void {
+  if (!commitCueEdit(captionId, cueId, { type: 'insert-word', afterWordId: wordId })) return
+  const inserted = wordsOfPiece(captionId, cueId, wordId)[1]
+  if (inserted) selectWord(captionId, inserted.id, { isNew: true })
 }
 
 /** The word before it is selected then, as a caret would stand behind that. */
 export function removeWord({ captionId, cueId, wordId }: SelectedWord): void {
-  const words = storedWords(captionId, cueId)
+  const words = wordsOfPiece(captionId, cueId)
   const at = words.findIndex(({ id }) => id === wordId)
   const neighbour = words[at - 1] ?? words[at + 1]
   commitCueEdit(captionId, cueId, { type: 'remove-word', wordId })
@@ -51,25 +57,31 @@ export function removeWord({ captionId, cueId, wordId }: SelectedWord): void {
 
 /** Joins the word with the one before; the first word brings its whole line along. */
 export function joinWithPrevious({ captionId, cueId, wordId }: SelectedWord): void {
-  const { itemById } = ItemsStore.getState()
-  const caption = itemById.get(captionId)
-  const words = storedWords(captionId, cueId)
-  const at = words.findIndex(({ id }) => id === wordId)
-  const { select } = CaptionSelectionStore.getState()
-  if (at > 0) {
+  const words = wordsOfPiece(captionId, cueId)
+  const before = words[words.findIndex(({ id }) => id === wordId) - 1]
+  if (before) {
     commitCueEdit(captionId, cueId, { type: 'merge-word', wordId, direction: 'previous' })
-    select({ captionId, cueId, wordId: words[at - 1]!.id })
-    return
+    selectWord(captionId, before.id)
+  } else if (storedCue(captionId, cueId)?.words?.[0]?.id === wordId) {
+    commitCueEdit(captionId, cueId, { type: 'merge-cue', direction: 'previous' })
+    selectWord(captionId, wordId)
   }
-  const cues = caption?.type === 'subtitle' ? (caption.transcript?.cues ?? caption.cues) : []
-  const previous = cues[cues.findIndex(({ id }) => id === cueId) - 1]
-  if (!previous) return
-  commitCueEdit(captionId, cueId, { type: 'merge-cue', direction: 'previous' })
-  select({ captionId, cueId: previous.id, wordId })
 }
 
-function storedWords(captionId: string, cueId: string): readonly CaptionWord[] {
+function selectWord(captionId: string, wordId: string, typing?: CaptionTyping): void {
+  const cue = cueOfWord(captionId, wordId)
+  if (cue) CaptionSelectionStore.getState().select({ captionId, cueId: cue.id, wordId }, typing)
+}
+
+/** The words of the line that its clip plays, in the order of the source, from this one on. */
+function wordsOfPiece(captionId: string, cueId: string, fromId?: string): readonly CaptionWord[] {
+  const words = storedCue(captionId, cueId)?.words ?? []
+  const played = words.filter(({ id }) => cueOfWord(captionId, id))
+  return played.slice(fromId === undefined ? 0 : played.findIndex(({ id }) => id === fromId))
+}
+
+function storedCue(captionId: string, cueId: string): CaptionCue | undefined {
   const caption = ItemsStore.getState().itemById.get(captionId)
-  if (caption?.type !== 'subtitle') return []
-  return (caption.transcript?.cues ?? caption.cues).find(({ id }) => id === cueId)?.words ?? []
+  if (caption?.type !== 'subtitle') return undefined
+  return (caption.transcript?.cues ?? caption.cues).find(({ id }) => id === cueId)
 }

@@ -1,12 +1,14 @@
 import { Ellipsis, Merge, Palette, Plus, Trash2 } from 'lucide'
 import { useState } from 'react'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionCue, CaptionEmphasis } from '@/document/records'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
-import { editCaptionTranscript, updateCaptionWords } from '@/text/captions/commands'
-import { splitSpokenText } from '@/text/captions/spoken-text'
-import { retimeEditedWords } from '@/text/captions/word-edits'
+import { changeCues, editCaptionTranscript, updateCaptionWords } from '@/text/captions/commands'
+import { wholeWords } from '@/text/captions/spoken-text'
+import { rewordCue } from '@/text/captions/word-edits'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
@@ -14,10 +16,9 @@ import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ActionRow } from './action-row'
-import { commitCueEdit } from './caption-edits'
 import type { PhraseWord } from './caption-phrases'
 import { CaptionSelectionStore, type SelectedWord } from './caption-selection'
-import { joinWithPrevious, removeWord, wordRange } from './word-keys'
+import { insertWordAfter, joinWithPrevious, removeWord, wordRange } from './word-keys'
 
 const MenuIcon = createIcon(Ellipsis, 'MenuIcon')
 const StyleIcon = createIcon(Palette, 'StyleIcon')
@@ -37,7 +38,7 @@ interface WordMenuProps {
 /** All that can be done with the selected word. */
 export function WordMenu({ word, place, isOpen, onOpenChange }: WordMenuProps) {
   const translate = useTranslate()
-  const { captionId, cueId, wordId } = place
+  const { captionId } = place
   const label = translate('captionEditor.wordMenu', { word: word.text })
   const closing = (act: () => void) => () => {
     onOpenChange(false)
@@ -48,7 +49,12 @@ export function WordMenu({ word, place, isOpen, onOpenChange }: WordMenuProps) {
       <PopoverTrigger className="quobrix-caption-seam" aria-label={label} data-tooltip={label}>
         <MenuIcon size={12} />
       </PopoverTrigger>
-      <PopoverContent aria-label={label} className="quobrix-caption-menu" align="start">
+      <PopoverContent
+        aria-label={label}
+        className="quobrix-caption-menu"
+        align="start"
+        onCloseAutoFocus={(event) => CaptionSelectionStore.getState().typing && event.preventDefault()}
+      >
         <header>
           <h3 dir="auto">{word.text}</h3>
           <span>{wordRange(word)}</span>
@@ -62,9 +68,7 @@ export function WordMenu({ word, place, isOpen, onOpenChange }: WordMenuProps) {
         <ActionRow
           icon={InsertIcon}
           label={translate('captionEditor.insertWord')}
-          onClick={closing(() =>
-            commitCueEdit(captionId, cueId, { type: 'insert-word', afterWordId: wordId }),
-          )}
+          onClick={closing(() => insertWordAfter(place))}
         />
         <ActionRow
           icon={JoinIcon}
@@ -74,6 +78,7 @@ export function WordMenu({ word, place, isOpen, onOpenChange }: WordMenuProps) {
         <ActionRow
           icon={RemoveIcon}
           label={translate('captionEditor.removeWord')}
+          description={translate('captionEditor.removeWordHint')}
           isDestructive
           onClick={closing(() => removeWord(place))}
         />
@@ -141,40 +146,28 @@ function FindAndReplace({ find: searched }: { find: string }) {
   )
 }
 
-/** In any case of the letters. One undo step; answers how many lines changed. */
-function replaceInCaptions(captionIds: readonly string[], find: string, replacement: string): number {
+/** Whole words in any case, as one undo step; tells how many of those that are seen changed. */
+function replaceInCaptions(captionIds: readonly string[], find: string, replacement: string): void {
   const wanted = find.trim()
-  if (wanted === '' || replacement === find) return 0
-  const pattern = new RegExp(wanted.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'), 'giu')
+  if (wanted === '' || replacement === find) return
+  const pattern = wholeWords(wanted)
   const now = Date.now()
-  let changed = 0
-  const replaceIn = (cues: readonly CaptionCue[]) => {
-    const next = cues.map((cue) => replaceInCue(cue, pattern, replacement.trim(), now))
-    const count = next.filter((cue, at) => cue !== cues[at]).length
-    changed += count
-    return count > 0 ? { cues: next, updatedAt: now } : null
+  const replaceIn = (cue: CaptionCue): CaptionCue => {
+    const text = cue.text.replace(pattern, () => replacement.trim()).trim()
+    // Lines that would be left without words stay as they are.
+    return text === cue.text || text === '' ? cue : { ...rewordCue(cue, text, now), textEditedAt: now }
   }
-  runHistoryCommand('EDIT_CAPTIONS', () => {
-    for (const id of oneOfEachMedium(captionIds)) editCaptionTranscript(id, replaceIn)
-  })
-  return changed
-}
-
-/** Lines that would be left without words stay as they are. */
-function replaceInCue(cue: CaptionCue, pattern: RegExp, replacement: string, now: number): CaptionCue {
-  const text = cue.text.replace(pattern, () => replacement).trim()
-  if (text === cue.text || text === '') return cue
-  const words = cue.words?.map((word) => ({ ...word, text: word.text.replace(pattern, () => replacement) }))
-  const isWordByWord =
-    words?.every((word) => word.text !== '') && words.map((word) => word.text).join(' ') === text
-  return {
-    ...cue,
-    text,
-    textEditedAt: now,
-    ...(cue.words && {
-      words: isWordByWord ? words : retimeEditedWords(cue, splitSpokenText(text), now),
-    }),
+  const { itemById } = ItemsStore.getState()
+  const count = captionIds
+    .flatMap((id) => itemById.get(id)?.cues ?? [])
+    .reduce((sum, cue) => sum + (replaceIn(cue) === cue ? 0 : cue.text.match(pattern)!.length), 0)
+  if (count > 0) {
+    runHistoryCommand('EDIT_CAPTIONS', () => {
+      for (const id of oneOfEachMedium(captionIds))
+        editCaptionTranscript(id, (cues) => changeCues(cues, replaceIn))
+    })
   }
+  notices.info(translate('captionEditor.replaced', { count }))
 }
 
 /** An edit reaches all captions of a medium at once. */

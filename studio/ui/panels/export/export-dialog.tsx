@@ -103,7 +103,7 @@ function NewExport({ hasJobs, onShowJobs }: { hasJobs: boolean; onShowJobs(): vo
         onChange={ExportChoicesStore.setState}
         onFileNameChange={setFileName}
         onSpanOnlyChange={setIsSpanOnly}
-        onSaveSubtitles={(format) => saveSubtitles(format, request)}
+        onSaveSubtitles={(choice) => saveSubtitles(choice, request)}
       />
       <ExportChecks prepared={prepared} />
       <DialogFooter>

@@ -1,5 +1,5 @@
 import { EXPORT_FORMATS, type ExportFormatId } from '@quobrix/agent-core/export-formats'
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import type { ExportSettings } from '@/media/records'
 import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
@@ -28,7 +28,7 @@ import {
 import { ExportColorSpaceSelect } from './export-color-space-select'
 import { ExportLoudnessSelect } from './export-loudness-select'
 import type { ExportSource } from './export-source'
-import { SUBTITLE_FORMATS, type SubtitleFormat } from './save-subtitles'
+import { SUBTITLE_FORMATS, type SubtitleChoice } from './save-subtitles'
 
 interface ExportFormProps {
   source: ExportSource
@@ -39,7 +39,7 @@ interface ExportFormProps {
   onChange(choices: ExportChoices): void
   onFileNameChange(fileName: string): void
   onSpanOnlyChange(isSpanOnly: boolean): void
-  onSaveSubtitles(format: SubtitleFormat): void
+  onSaveSubtitles(choice: SubtitleChoice): void
 }
 
 export function ExportForm(props: ExportFormProps) {
@@ -121,7 +121,7 @@ export function ExportForm(props: ExportFormProps) {
         value={choices.loudness ?? source.loudness}
         onChange={(loudness) => change({ loudness })}
       />
-      {isVideo && source.hasCaptions && (
+      {isVideo && source.captionLanguages.length > 0 && (
         <Row label={translate('export.settings.burnCaptions')}>
           {(id) => (
             <Switch
@@ -132,23 +132,52 @@ export function ExportForm(props: ExportFormProps) {
           )}
         </Row>
       )}
-      {source.hasCaptions && (
-        <div className="quobrix-export-row">
-          <span>{translate('export.settings.subtitleFile')}</span>
-          <div className="quobrix-export-subtitles">
-            {SUBTITLE_FORMATS.map(({ format, label }) => (
-              <Button key={format} variant="secondary" size="sm" onClick={() => onSaveSubtitles(format)}>
-                {label}
-              </Button>
-            ))}
-          </div>
-        </div>
+      {source.captionLanguages.length > 0 && (
+        <SubtitleFileRow languages={source.captionLanguages} onSave={onSaveSubtitles} />
       )}
       {source.span && (
         <Row label={translate('export.settings.spanOnly')}>
           {(id) => <Switch id={id} checked={isSpanOnly} onCheckedChange={onSpanOnlyChange} />}
         </Row>
       )}
+    </div>
+  )
+}
+
+interface SubtitleFileRowProps {
+  languages: readonly string[]
+  onSave(choice: SubtitleChoice): void
+}
+
+/** Players show all lines of a file at once, so that it holds one language unless all are asked for. */
+function SubtitleFileRow({ languages, onSave }: SubtitleFileRowProps) {
+  const translate = useTranslate()
+  const [chosen, setChosen] = useState('0')
+  const label = translate('export.settings.subtitleFile')
+  const names = languages.map((name) => name || translate('captionEditor.view'))
+  return (
+    <div className="quobrix-export-row">
+      <span>{label}</span>
+      <div className="quobrix-export-subtitles">
+        {languages.length > 1 && (
+          <Choice
+            aria-label={label}
+            value={chosen}
+            options={[...names, translate('captionEditor.scopes.all')].map((name, at) => [String(at), name])}
+            onChange={setChosen}
+          />
+        )}
+        {SUBTITLE_FORMATS.map((format) => (
+          <Button
+            key={format.format}
+            variant="secondary"
+            size="sm"
+            onClick={() => onSave({ format: format.format, language: languages[Number(chosen)] })}
+          >
+            {format.label}
+          </Button>
+        ))}
+      </div>
     </div>
   )
 }

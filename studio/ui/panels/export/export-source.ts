@@ -3,6 +3,7 @@ import type { Size } from '@/base/geometry'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { captionLanguageOf } from '@/media/export/composition-cues'
 import type { ExportColorSpace, ExportSettings } from '@/media/records'
 
 /** The open timeline, as far as the export settings depend on it. */
@@ -11,7 +12,8 @@ export interface ExportSource extends Size {
   fps: number
   colorSpace: ExportColorSpace
   loudness: NonNullable<ExportSettings['loudness']>
-  hasCaptions: boolean
+  /** Of its captions; empty where there are none. */
+  captionLanguages: string[]
   isTransparent: boolean
   /** Between the in and the out point; null is the beginning or the end. */
   span: { inPoint: number | null; outPoint: number | null } | null
@@ -29,7 +31,7 @@ export function readExportSource(): ExportSource {
     colorSpace,
     name: (activeCompositionId ? view.name : currentProject?.name) ?? '',
     loudness: currentProject?.metadata.loudness ?? 'off',
-    hasCaptions: items.some((item) => item.type === 'subtitle'),
+    captionLanguages: [...new Set(items.filter(({ type }) => type === 'subtitle').map(captionLanguageOf))],
     isTransparent: isSeeThrough(backgroundColor),
     span: inPoint === null && outPoint === null ? null : { inPoint, outPoint },
   }
