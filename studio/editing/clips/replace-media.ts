@@ -33,8 +33,17 @@ const NOTHING_KNOWN: ItemPatch = {
   reverseConformPreviewSrc: undefined,
 }
 
+/** Source frames are whole, and so the length of a file may miss its last one. */
+const ROUNDING_SECONDS = 0.05
+
+/** The longest part that one of the clips plays, if a medium of this length has less; otherwise 0. */
+export function secondsBeyond(clips: readonly TimelineItem[], duration: number): number {
+  const longest = Math.max(0, ...clips.map(playedSeconds))
+  return longest > duration + ROUNDING_SECONDS ? longest : 0
+}
+
 /** How much of its medium the clip plays; 0 for stills. */
-export function playedSeconds(clip: TimelineItem): number {
+function playedSeconds(clip: TimelineItem): number {
   if (!isLimitedBySource(clip)) return 0
   const { fps } = useTimelineStore.getState()
   const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)

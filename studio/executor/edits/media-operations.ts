@@ -1,11 +1,11 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
-import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
 import type { TimelineItem } from '@/document/records'
-import { playedSeconds, replaceMedia } from '@/editing/clips/replace-media'
+import { replaceMedia, secondsBeyond } from '@/editing/clips/replace-media'
+import { clipsPlaying } from '@/storage/library/media-clips'
 import { getMediaMetadataById, isSilentMedia } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
@@ -15,9 +15,6 @@ import type { FamiliesOf } from './operation-family'
 import { playableUrl } from './source/playable-url'
 
 type Replacement = Extract<EditOperation, { type: 'replace_media' }>
-
-/** Source frames are whole, and so the length of a file may miss its last one. */
-const ROUNDING_SECONDS = 0.05
 
 /** Addresses at which the new media play, found while the batch is prepared. */
 const sources = new WeakMap<Replacement, string>()
@@ -57,7 +54,7 @@ function planReplacement({ assetId, replacementAssetId, itemIds }: Replacement):
   if (kind !== kindOfMimeType(old.mimeType) || !['video', 'audio', 'image'].includes(kind ?? '')) {
     refuseInvalid('Replace a video by a video, a sound by a sound and a picture by a picture.')
   }
-  const clips = clipsPlaying(assetId, itemIds)
+  const clips = replacedClips(assetId, itemIds)
   if (clips.length === 0) {
     refuseInvalid(
       `No such clip plays ${quoteOutside(old.fileName)}. list_clips names the asset of each clip.`,
@@ -67,8 +64,8 @@ function planReplacement({ assetId, replacementAssetId, itemIds }: Replacement):
   findEditableClips(clips.map(({ id }) => id).filter((id) => itemById.has(id)))
   const kept = clips.find(({ ownership }) => ownership?.protected)
   if (kept) refuseInvalid(`${quoteOutside(kept.label)} is protected from agent edits.`)
-  const longest = Math.max(...clips.map(playedSeconds))
-  if (kind !== 'image' && longest > medium.duration + ROUNDING_SECONDS) {
+  const longest = secondsBeyond(clips, medium.duration)
+  if (longest > 0) {
     refuseInvalid(
       `${quoteOutside(medium.fileName)} lasts ${medium.duration.toFixed(2)} s, but a clip plays ${longest.toFixed(2)} s of ${quoteOutside(old.fileName)}. Trim that clip first, or choose longer footage.`,
     )
@@ -77,13 +74,12 @@ function planReplacement({ assetId, replacementAssetId, itemIds }: Replacement):
 }
 
 /** On every timeline, or only these with what is linked with them. */
-function clipsPlaying(assetId: string, itemIds: readonly string[] | undefined): TimelineItem[] {
-  const { items } = ItemsStore.getState()
-  const wanted = itemIds && new Set(expandToLinkGroups(items, itemIds))
-  const all = wanted
-    ? items.filter(({ id }) => wanted.has(id))
-    : [getTimelineForComposition(null), ...allCompositions()].flatMap((timeline) => timeline.items)
-  return all.filter(({ mediaId, type }) => mediaId === assetId && type !== 'subtitle')
+function replacedClips(assetId: string, itemIds: readonly string[] | undefined): TimelineItem[] {
+  const clips = clipsPlaying(assetId)
+  if (!itemIds) return clips
+  const { items, itemById } = ItemsStore.getState()
+  const wanted = new Set(expandToLinkGroups(items, itemIds))
+  return clips.filter(({ id }) => wanted.has(id) && itemById.has(id))
 }
 
 function mediumOf(assetId: string): MediaMetadata {

@@ -1,4 +1,10 @@
-import { compositionIndex, removeProjectItems, updateProjectItem } from '@/document/compositions/compositions'
+import {
+  allCompositions,
+  compositionIndex,
+  getTimelineForComposition,
+  removeProjectItems,
+  updateProjectItem,
+} from '@/document/compositions/compositions'
 import { changeEveryTimelineForGood } from '@/document/compositions/every-timeline'
 import { runHistoryCommand } from '@/document/core/history'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
@@ -17,6 +23,21 @@ export function forgetClipAddresses(mediaId: string): void {
     )
     return { ...timeline, items }
   })
+}
+
+/** The clips on all timelines that show or play one of these media. */
+export function clipsUsing(mediaIds: readonly string[]): TimelineItem[] {
+  const wanted = new Set(mediaIds)
+  const timelines = [getTimelineForComposition(null), ...allCompositions()]
+  const clips = timelines.flatMap(({ items }) =>
+    items.filter(({ mediaId }) => mediaId && wanted.has(mediaId)),
+  )
+  return [...new Map(clips.map((clip) => [clip.id, clip])).values()]
+}
+
+/** The same without captions, which belong to the words of a medium. */
+export function clipsPlaying(mediaId: string): TimelineItem[] {
+  return clipsUsing([mediaId]).filter(({ type }) => type !== 'subtitle')
 }
 
 /** A clip in whichever timeline of the project holds it, with those beside it. */

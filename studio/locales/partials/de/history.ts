@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: 'Shader hinzufügen',
     RELEASE_CAPTION_LOOK: 'Aussehen der Untertitel zurücknehmen',
     RELINK_CLIPS: 'Clips neu verbinden',
+    REPLACE_MEDIA: 'Medien ersetzen',
     REMOVE_AUDIO_PULSE: 'Audio-Puls entfernen',
     REMOVE_DIRECT_PROPERTY_LINK: 'Eigenschaftsverknüpfung entfernen',
     REMOVE_DISCRETE_KEYFRAMES: 'Keyframes entfernen',

@@ -123,6 +123,9 @@ export default {
       transcriptDeleteFailed: 'Die Transkripte konnten nicht gelöscht werden',
       transcriptDeleteFailedFor: '{{failed}} von {{total}} Transkripten konnten nicht gelöscht werden',
       place: 'Am Abspielkopf einfügen',
+      replace: 'Im Film ersetzen…',
+      replaceTooShort:
+        '„{{name}}“ ist zu kurz: Ein Clip spielt mehr von der alten Datei. Kürz den Clip oder wähl eine längere Datei.',
       menuAi: 'KI',
       menuPicture: 'Bild',
       analyze: 'Mit KI beschreiben',

@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: 'Add shader',
     RELEASE_CAPTION_LOOK: 'Take back caption look',
     RELINK_CLIPS: 'Relink clips',
+    REPLACE_MEDIA: 'Replace media',
     REMOVE_AUDIO_PULSE: 'Remove audio pulse',
     REMOVE_DIRECT_PROPERTY_LINK: 'Remove property link',
     REMOVE_DISCRETE_KEYFRAMES: 'Remove keyframes',

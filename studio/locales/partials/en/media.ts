@@ -123,6 +123,9 @@ export default {
       transcriptDeleteFailed: 'The transcripts could not be deleted',
       transcriptDeleteFailedFor: '{{failed}} of {{total}} transcripts could not be deleted',
       place: 'Add at the playhead',
+      replace: 'Replace in the film…',
+      replaceTooShort:
+        '“{{name}}” is too short: a clip plays more of the old file. Trim that clip, or choose a longer file.',
       menuAi: 'AI',
       menuPicture: 'Picture',
       analyze: 'Describe with AI',

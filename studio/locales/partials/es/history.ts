@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: 'Añadir shader',
     RELEASE_CAPTION_LOOK: 'Retirar el aspecto de los subtítulos',
     RELINK_CLIPS: 'Volver a enlazar clips',
+    REPLACE_MEDIA: 'Reemplazar medio',
     REMOVE_AUDIO_PULSE: 'Quitar pulso de audio',
     REMOVE_DIRECT_PROPERTY_LINK: 'Quitar vínculo de propiedad',
     REMOVE_DISCRETE_KEYFRAMES: 'Quitar fotogramas clave',

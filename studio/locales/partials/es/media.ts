@@ -123,6 +123,9 @@ export default {
       transcriptDeleteFailed: 'No se pudieron eliminar las transcripciones',
       transcriptDeleteFailedFor: 'No se pudieron eliminar {{failed}} de {{total}} transcripciones',
       place: 'Añadir en el cabezal',
+      replace: 'Reemplazar en la película…',
+      replaceTooShort:
+        '«{{name}}» es demasiado corto: un clip usa más del archivo anterior. Recorta ese clip o elige un archivo más largo.',
       menuAi: 'IA',
       menuPicture: 'Imagen',
       analyze: 'Describir con IA',

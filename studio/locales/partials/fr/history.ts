@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: 'Ajouter un shader',
     RELEASE_CAPTION_LOOK: 'Retirer l’aspect des sous-titres',
     RELINK_CLIPS: 'Relier les clips',
+    REPLACE_MEDIA: 'Remplacer le média',
     REMOVE_AUDIO_PULSE: 'Retirer la pulsation audio',
     REMOVE_DIRECT_PROPERTY_LINK: 'Retirer la liaison de propriété',
     REMOVE_DISCRETE_KEYFRAMES: 'Supprimer les images clés',

@@ -123,6 +123,9 @@ export default {
       transcriptDeleteFailed: 'Impossible de supprimer les transcriptions',
       transcriptDeleteFailedFor: 'Impossible de supprimer {{failed}} transcriptions sur {{total}}',
       place: 'Ajouter à la tête de lecture',
+      replace: 'Remplacer dans le film…',
+      replaceTooShort:
+        '« {{name}} » est trop court : un clip utilise une plus longue partie de l’ancien fichier. Raccourcissez ce clip ou choisissez un fichier plus long.',
       menuAi: 'IA',
       menuPicture: 'Image',
       analyze: 'Décrire avec l’IA',

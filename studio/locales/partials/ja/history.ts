@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: 'シェーダーを追加',
     RELEASE_CAPTION_LOOK: 'キャプションの外観を解除',
     RELINK_CLIPS: 'クリップを再リンク',
+    REPLACE_MEDIA: 'メディアを差し替え',
     REMOVE_AUDIO_PULSE: 'オーディオパルスを削除',
     REMOVE_DIRECT_PROPERTY_LINK: 'プロパティのリンクを削除',
     REMOVE_DISCRETE_KEYFRAMES: 'キーフレームを削除',

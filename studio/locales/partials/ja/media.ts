@@ -124,6 +124,9 @@ export default {
       transcriptDeleteFailed: '文字起こしを削除できませんでした',
       transcriptDeleteFailedFor: '文字起こし{{total}}件のうち{{failed}}件を削除できませんでした',
       place: '再生ヘッドの位置に追加',
+      replace: '作品内で差し替える…',
+      replaceTooShort:
+        '「{{name}}」は短すぎます。元のファイルをこれより長く使っているクリップがあります。そのクリップをトリミングするか、もっと長いファイルを選択してください。',
       menuAi: 'AI',
       menuPicture: '画像',
       analyze: 'AIで内容を説明',

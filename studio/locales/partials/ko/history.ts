@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: '셰이더 추가',
     RELEASE_CAPTION_LOOK: '캡션 모양 해제',
     RELINK_CLIPS: '클립 다시 연결',
+    REPLACE_MEDIA: '미디어 바꾸기',
     REMOVE_AUDIO_PULSE: '오디오 펄스 제거',
     REMOVE_DIRECT_PROPERTY_LINK: '속성 연결 제거',
     REMOVE_DISCRETE_KEYFRAMES: '키프레임 제거',

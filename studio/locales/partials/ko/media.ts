@@ -123,6 +123,9 @@ export default {
       transcriptDeleteFailed: '받아쓴 텍스트를 삭제하지 못했습니다',
       transcriptDeleteFailedFor: '받아쓴 텍스트 {{total}}개 중 {{failed}}개를 삭제하지 못했습니다',
       place: '재생 헤드 위치에 추가',
+      replace: '영상에서 바꾸기…',
+      replaceTooShort:
+        '‘{{name}}’ 파일이 너무 짧습니다. 기존 파일을 더 길게 쓰는 클립이 있습니다. 그 클립을 트림하거나 더 긴 파일을 선택하세요.',
       menuAi: 'AI',
       menuPicture: '이미지',
       analyze: 'AI로 내용 설명',

@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: 'Adicionar shader',
     RELEASE_CAPTION_LOOK: 'Retirar o visual das legendas',
     RELINK_CLIPS: 'Revincular clipes à mídia',
+    REPLACE_MEDIA: 'Substituir mídia',
     REMOVE_AUDIO_PULSE: 'Remover pulso de áudio',
     REMOVE_DIRECT_PROPERTY_LINK: 'Remover vínculo da propriedade',
     REMOVE_DISCRETE_KEYFRAMES: 'Remover quadros-chave',

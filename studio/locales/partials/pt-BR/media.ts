@@ -123,6 +123,9 @@ export default {
       transcriptDeleteFailed: 'Não foi possível excluir as transcrições',
       transcriptDeleteFailedFor: 'Não foi possível excluir {{failed}} de {{total}} transcrições',
       place: 'Adicionar no indicador de reprodução',
+      replace: 'Substituir no filme…',
+      replaceTooShort:
+        '“{{name}}” é curto demais: um clipe usa um trecho maior do arquivo antigo. Apare esse clipe ou escolha um arquivo mais longo.',
       menuAi: 'IA',
       menuPicture: 'Imagem',
       analyze: 'Descrever com IA',

@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: 'Shader ekle',
     RELEASE_CAPTION_LOOK: 'Altyazı görünümünü geri al',
     RELINK_CLIPS: 'Kliplerin medyasını yeniden bağla',
+    REPLACE_MEDIA: 'Medyayı değiştir',
     REMOVE_AUDIO_PULSE: 'Ses nabzını kaldır',
     REMOVE_DIRECT_PROPERTY_LINK: 'Özellik bağlantısını kaldır',
     REMOVE_DISCRETE_KEYFRAMES: 'Anahtar kareleri sil',

@@ -123,6 +123,9 @@ export default {
       transcriptDeleteFailed: 'Transkriptler silinemedi',
       transcriptDeleteFailedFor: '{{total}} transkriptten {{failed}} tanesi silinemedi',
       place: 'Oynatma kafasına ekle',
+      replace: 'Filmde değiştir…',
+      replaceTooShort:
+        '“{{name}}” çok kısa: bir klip eski dosyanın daha uzun bir bölümünü kullanıyor. O klibi kırpın ya da daha uzun bir dosya seçin.',
       menuAi: 'Yapay zekâ',
       menuPicture: 'Resim',
       analyze: 'Yapay zekâ ile betimle',

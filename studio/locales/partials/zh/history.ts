@@ -111,6 +111,7 @@ export default {
     REGISTER_SHADER: '添加着色器',
     RELEASE_CAPTION_LOOK: '取消字幕外观',
     RELINK_CLIPS: '重新链接片段',
+    REPLACE_MEDIA: '替换媒体',
     REMOVE_AUDIO_PULSE: '移除音频脉动',
     REMOVE_DIRECT_PROPERTY_LINK: '移除属性链接',
     REMOVE_DISCRETE_KEYFRAMES: '移除关键帧',

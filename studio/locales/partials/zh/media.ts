@@ -123,6 +123,8 @@ export default {
       transcriptDeleteFailed: '无法删除文字稿',
       transcriptDeleteFailedFor: '{{total}} 份文字稿中有 {{failed}} 份无法删除',
       place: '添加到播放头处',
+      replace: '在影片中替换…',
+      replaceTooShort: '“{{name}}”太短：有片段使用的旧文件内容比它更长。请修剪该片段，或选择更长的文件。',
       menuAi: 'AI',
       menuPicture: '图片',
       analyze: '用 AI 描述',

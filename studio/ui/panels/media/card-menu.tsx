@@ -5,6 +5,7 @@ import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { upscaleVariantsOf } from '@/local-ai/upscale/published-networks'
 import { isTraceablePicture } from '@/render/shapes/convertible-layers'
+import { clipsPlaying } from '@/storage/library/media-clips'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
@@ -42,6 +43,7 @@ interface CardMenuProps {
   targets: readonly MediaMetadata[]
   onShowInfo(): void
   onOrganize(): void
+  onReplace(): void
   onDelete(): void
   /** After a dialog. */
   returnFocus(event: Event): void
@@ -49,7 +51,7 @@ interface CardMenuProps {
 
 /** What can be done with an asset; work that its kind does not allow is not offered. */
 export function CardMenu(props: CardMenuProps) {
-  const { media, targets, onShowInfo, onOrganize, onDelete, returnFocus } = props
+  const { media, targets, onShowInfo, onOrganize, onReplace, onDelete, returnFocus } = props
   const translate = useTranslate()
   const isBroken = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id])
   return (
@@ -66,6 +68,7 @@ export function CardMenu(props: CardMenuProps) {
           {toDroppedMedia(targets).length > 0 && (
             <Item onSelect={() => placeAtPlayhead(targets)}>{translate('media.card.place')}</Item>
           )}
+          {isReplaceable(media) && <Item onSelect={onReplace}>{translate('media.card.replace')}</Item>}
           <DropdownMenuSeparator />
           <WorkGroups media={media} targets={targets} returnFocus={returnFocus} />
         </>
@@ -80,6 +83,11 @@ export function CardMenu(props: CardMenuProps) {
       </Item>
     </>
   )
+}
+
+function isReplaceable({ id, mimeType }: MediaMetadata): boolean {
+  const kind = kindOfMimeType(mimeType)
+  return (kind === 'video' || kind === 'audio' || kind === 'image') && clipsPlaying(id).length > 0
 }
 
 function WorkGroups({

@@ -1,19 +1,7 @@
 import { notices } from '@/base/notices'
 import { removeItemsFromTimeline } from '@/document/compositions/composition-rules'
-import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { changeEveryTimelineForGood } from '@/document/compositions/every-timeline'
-import type { TimelineItem } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-
-/** The clips on all timelines that show or play one of these media. */
-export function clipsUsing(mediaIds: readonly string[]): TimelineItem[] {
-  const wanted = new Set(mediaIds)
-  const timelines = [getTimelineForComposition(null), ...allCompositions()]
-  const clips = timelines.flatMap(({ items }) =>
-    items.filter(({ mediaId }) => mediaId && wanted.has(mediaId)),
-  )
-  return [...new Map(clips.map((clip) => [clip.id, clip])).values()]
-}
 
 /** The clips go with their media for good, but not when those could not be deleted. */
 export async function deleteMediaWithClips(mediaIds: readonly string[]): Promise<void> {

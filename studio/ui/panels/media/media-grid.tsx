@@ -4,20 +4,24 @@ import type { Point } from '@/base/geometry'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { AssetOrganization } from '@/document/records'
+import { clipsUsing } from '@/storage/library/media-clips'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CardMenu } from './card-menu'
 import { gridAreaOf, isNearView, isTouched, listStyle, useCardPlaces } from './card-places'
-import { clipsUsing, deleteMediaWithClips } from './delete-media'
+import { deleteMediaWithClips } from './delete-media'
 import type { ImportQueue } from './import-queue'
 import { MediaCard } from './media-card'
 import { MediaInfoDialog } from './media-info-dialog'
 import { MediaMarquee, startMediaMarquee } from './media-marquee'
+import { MediaPicker } from './media-picker'
 import { OrganizeDialog } from './organize-dialog'
 import { placeAtPlayhead } from './place-at-playhead'
+import { replaceInFilm } from './replace-in-film'
 
 interface MediaGridProps {
   media: readonly MediaMetadata[]
@@ -39,6 +43,7 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
   const [menu, setMenu] = useState<{ at: Point; media: MediaMetadata } | null>(null)
   const [info, setInfo] = useState<MediaMetadata | null>(null)
   const [organized, setOrganized] = useState<readonly MediaMetadata[] | null>(null)
+  const [replaced, setReplaced] = useState<MediaMetadata | null>(null)
   const [deleted, setDeleted] = useState<readonly MediaMetadata[] | null>(null)
   /** Where a selection with Shift begins. */
   const anchorId = useRef<string | undefined>(undefined)
@@ -166,11 +171,23 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
             targets={targetsOf(menu.media)}
             onShowInfo={() => setInfo(menu.media)}
             onOrganize={() => setOrganized(targetsOf(menu.media))}
+            onReplace={() => setReplaced(menu.media)}
             onDelete={() => setDeleted(targetsOf(menu.media))}
             returnFocus={returnFocus}
           />
         )}
       </ContextMenu>
+      {replaced && (
+        <MediaPicker
+          open
+          title={translate('media.card.replace')}
+          type={kindOfMimeType(replaced.mimeType) ?? undefined}
+          exceptId={replaced.id}
+          onOpenChange={() => setReplaced(null)}
+          onPick={(mediaId) => void replaceInFilm(replaced, mediaId)}
+          returnFocus={returnFocus}
+        />
+      )}
       {info && <MediaInfoDialog media={info} onClose={() => setInfo(null)} returnFocus={returnFocus} />}
       {organized && (
         <OrganizeDialog media={organized} onClose={() => setOrganized(null)} returnFocus={returnFocus} />

@@ -1,8 +1,10 @@
 import { BufferTarget, MkvOutputFormat, Output, TextSubtitleSource } from 'mediabunny'
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { installNoticePresenter, type Notice } from '@/base/notices'
+import { allCompositions } from '@/document/compositions/compositions'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -19,6 +21,7 @@ import { createProject } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 import { deleteProxies } from './card-actions'
 import { EmbeddedSubtitlePicker } from './embedded-subtitle-picker'
+import { EmbeddedSubtitlePickerStore } from './embedded-subtitles'
 import { importCopiedFiles, importLinkedFiles } from './import-media'
 import { MediaLibraryPanel } from './media-library-panel'
 import { MediaPicker } from './media-picker'
@@ -88,6 +91,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   SourceMonitorStore.getState().setMediaId(null)
+  EmbeddedSubtitlePickerStore.getState().close()
   root.unmount()
   document.body.replaceChildren()
   vi.restoreAllMocks()
@@ -114,17 +118,19 @@ describe('import', () => {
 
   test('of several files shows what is still to come, and can be stopped', async () => {
     const readings: (() => void)[] = []
+    onTestFinished(() => {
+      for (const finish of readings) finish()
+    })
     const { processMedia } = libraryPorts
-    libraryPorts.processMedia = async (...file) => {
+    vi.spyOn(libraryPorts, 'processMedia').mockImplementation(async (...file) => {
       await new Promise<void>((resolve) => readings.push(resolve))
       return processMedia(...file)
-    }
+    })
     choose(await fileHandle('a.mp4'), await fileHandle('b.mp4'), await fileHandle('c.mp4'))
     await userEvent.click(page.getByRole('button', { name: 'Import' }).first())
     await expect.element(page.getByText('Importing 1 of 3')).toBeInTheDocument()
     await vi.waitFor(() => expect(readings).toHaveLength(1))
     await userEvent.click(page.getByRole('button', { name: 'Stop' }))
-    libraryPorts.processMedia = processMedia
     readings[0]!()
     await expect.element(page.getByRole('button', { name: 'Stop' })).not.toBeInTheDocument()
     expect(names()).toEqual(['a.mp4'])
@@ -324,6 +330,35 @@ test('media in use are deleted with their clips, once the person has agreed', as
   await userEvent.click(page.getByRole('button', { name: 'Delete' }))
   await vi.waitFor(() => expect(ItemsStore.getState().items.map((item) => item.id)).toEqual(['other']))
   expect(names()).toEqual(['free.mp4'])
+})
+
+test('a new logo takes the place of the old one on every timeline, as one undo step', async () => {
+  const [old, logo] = await importAll('logo.png', 'logo-new.png', 'song.mp3')
+  const shown = (id: string, from: number) =>
+    makeClip(id, 'V1', from, from + 30, { type: 'image', mediaId: old })
+  fillTimeline({
+    items: [
+      { ...shown('opening', 0), ownership: { protected: true } },
+      shown('middle', 60),
+      shown('end', 120),
+    ],
+  })
+  createCompoundClip('Credits', ['end'])
+  const logos = () =>
+    [...ItemsStore.getState().items, ...allCompositions()[0]!.items].flatMap(({ mediaId }) => mediaId ?? [])
+  await userEvent.click(card('logo.png'), { button: 'right' })
+  await userEvent.click(page.getByRole('menuitem', { name: 'Replace in the film…' }))
+  const files = page.getByRole('dialog').getByRole('button', { name: /logo|song/ })
+  await expect.element(files).toHaveTextContent('logo-new.png')
+  await userEvent.click(files)
+  await expect.poll(logos).toEqual([logo, logo, logo])
+  await expect.element(card('logo.png')).toHaveFocus()
+  stepEditorHistory('undo')
+  expect(logos()).toEqual([old, old, old])
+
+  await userEvent.click(card('logo-new.png'), { button: 'right' })
+  await expect.element(page.getByRole('menuitem', { name: 'Add at the playhead' })).toBeVisible()
+  expect(page.getByRole('menuitem', { name: 'Replace in the film…' }).elements()).toEqual([])
 })
 
 test('missing files are found again by their names', async () => {

@@ -15,17 +15,21 @@ import { useThumbnail } from './use-thumbnail'
 interface MediaPickerProps {
   /** Shows media of one kind alone. */
   type?: MediaKind
+  /** Is not offered. */
+  exceptId?: string
   title?: string
   open: boolean
   onOpenChange?(open: boolean): void
   onPick(mediaId: string): void
+  returnFocus?(event: Event): void
 }
 
-export function MediaPicker({ type, title, open, onOpenChange, onPick }: MediaPickerProps) {
+export function MediaPicker(props: MediaPickerProps) {
+  const { type, exceptId, title, open, onOpenChange, onPick, returnFocus } = props
   const translate = useTranslate()
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent>
+      <DialogContent onCloseAutoFocus={returnFocus}>
         <DialogHeading
           title={title ?? translate('media.picker.title')}
           description={translate(type ? `media.picker.descFiltered.${type}` : 'media.picker.descAll')}
@@ -33,6 +37,7 @@ export function MediaPicker({ type, title, open, onOpenChange, onPick }: MediaPi
         <PickerList
           key={type}
           type={type}
+          exceptId={exceptId}
           onPick={(mediaId) => {
             onPick(mediaId)
             onOpenChange?.(false)
@@ -44,15 +49,15 @@ export function MediaPicker({ type, title, open, onOpenChange, onPick }: MediaPi
 }
 
 /** Mounted with the dialog, so that each search starts empty. */
-function PickerList({ type, onPick }: Pick<MediaPickerProps, 'type' | 'onPick'>) {
+function PickerList({ type, exceptId, onPick }: Pick<MediaPickerProps, 'type' | 'exceptId' | 'onPick'>) {
   const translate = useTranslate()
   const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
   const isLoading = useStore(MediaLibraryStore, (state) => state.isLoading)
   const [query, setQuery] = useState('')
   const isSearching = query.trim() !== ''
-  const found = mediaItems.filter(({ fileName, mimeType }) => {
+  const found = mediaItems.filter(({ id, fileName, mimeType }) => {
     const matches = !isSearching || fileName.toLowerCase().includes(query.toLowerCase())
-    return matches && (!type || kindOfMimeType(mimeType) === type)
+    return matches && id !== exceptId && (!type || kindOfMimeType(mimeType) === type)
   })
   const emptyText = isSearching
     ? 'media.picker.noSearchResults'
