@@ -29,7 +29,7 @@ const MAX_TOLD = 2000
 const MAX_ARGUMENT = 100_000
 
 export async function runEngineLine(words: readonly string[], engine: EngineOptions): Promise<EngineOutput> {
-  const line = [...words, ...optionArgv({ ...settings.engineDefaults, ...engine }, ['project'])]
+  const line = [...words, ...optionArgv(engine, ['project'])]
   return readOutput(await runWithShortArguments(line))
 }
 
@@ -38,7 +38,7 @@ export async function runEngineLineInService(
   words: readonly string[],
   { project: _, ...engine }: EngineOptions,
 ): Promise<EngineOutput> {
-  const result = await runInService([ENGINE_WORD, ...words], { ...settings.engineDefaults, ...engine })
+  const result = await runInService([ENGINE_WORD, ...words], engine)
   return result ? readOutput({ text: result.text, errors: '' }) : runEngineLine(words, engine)
 }
 

@@ -8,7 +8,7 @@ import type { Browser } from '@/headless/records'
 import { openPagesAhead } from '@/headless/warm-page'
 import { attachment, type EngineOptions } from './engine-options'
 import { headlessHost } from './headless-host'
-import { settings, useWarmEngine } from './settings'
+import { useWarmEngine } from './settings'
 import { idleMs, warmChrome } from './warm-chrome'
 
 const EXIT_UNATTACHED = 3
@@ -17,7 +17,7 @@ const EXIT_UNATTACHED = 3
 export async function serveMcp(
   engine: EngineOptions,
   env: NodeJS.ProcessEnv,
-  browser = settings.browser ?? warmChrome(),
+  browser = warmChrome(),
 ): Promise<void> {
   const project = engine.project ?? (env.QUOBRIX_PROJECT || undefined)
   const app = project === undefined ? attachment(env) : undefined
@@ -44,7 +44,7 @@ export async function serveMcp(
   const end = async () => {
     await server.close().catch(() => {})
     await browser.close()
-    settings.exit(0)
+    process.exit(0)
   }
   process.stdin.once('end', end)
   for (const signal of END_SIGNALS) process.once(signal, end)
@@ -60,9 +60,9 @@ function relayToApp({ socket, token }: AttachRecord): void {
     })
     .on('error', () => {
       process.stderr.write('quobrix: Quobrix closed the connection.\n')
-      settings.exit(EXIT_UNATTACHED)
+      process.exit(EXIT_UNATTACHED)
     })
     .on('close', (hasFailed) => {
-      if (!hasFailed) settings.exit(0)
+      if (!hasFailed) process.exit(0)
     })
 }

@@ -16,11 +16,11 @@ import { needsNoProject } from './headless-tools'
 import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
 import { runtimeDir, serviceKey } from './service-files'
-import { type CommandLineResult, settings, useWarmEngine } from './settings'
+import { type CommandLineResult, useWarmEngine } from './settings'
 import { idleMs, warmChrome } from './warm-chrome'
 
 /** This process becomes the render service. */
-export async function serveHeadless(browser = settings.browser ?? warmChrome()): Promise<CommandService> {
+export async function serveHeadless(browser = warmChrome()): Promise<CommandService> {
   delete process.env.QUOBRIX_SERVICE // it would send its own calls elsewhere, or to itself
   const folder = runtimeDir()
   useWarmEngine(browser.acquire)
@@ -42,7 +42,7 @@ export async function serveHeadless(browser = settings.browser ?? warmChrome()):
     },
     async onClose() {
       await browser.close()
-      settings.exit(0)
+      process.exit(0)
     },
   })
   for (const signal of END_SIGNALS) process.once(signal, () => void service.close())

@@ -5,7 +5,7 @@ import { ENGINE_WORD, type EngineOptions } from './engine-options'
 import { ENDED_EARLY, failedCommand } from './failed-command'
 import { readGuide } from './guides'
 import { headlessHost } from './headless-host'
-import { type CommandLineResult, settings, useWarmEngine } from './settings'
+import { type CommandLineResult, settings } from './settings'
 
 const ENGINE_HELP =
   'quobrix engine help lists the commands that make, edit and render project files without the app.'
@@ -15,7 +15,6 @@ const COMMAND_GUIDES: Readonly<Record<string, string>> = { apply: 'sdk' }
 
 /** Runs a command line in this process. */
 export async function runHere(command: readonly string[], engine: EngineOptions): Promise<CommandLineResult> {
-  if (settings.browser && !settings.inProcess) useWarmEngine(settings.browser.acquire)
   try {
     if (command[0] !== ENGINE_WORD) {
       const { exit, text } = await runCommandLine(command, headlessHost(engine))

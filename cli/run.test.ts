@@ -2,10 +2,9 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
-import { cli, run, runHeadlessCli } from './run'
+import { cli, run } from './run'
 import { runHeadless } from './run-headless'
 import './run-here'
-import { settings } from './settings'
 import { answerCommand, requestLine } from './socket'
 
 vi.mock('./run-headless')
@@ -77,18 +76,4 @@ it.each(['studio', 'mcp', '--install'])('starts nothing when asked about %s', as
 it('tells its version as the first word only', async () => {
   expect((await cli(['--version'], nobody))?.text).toMatch(/^quobrix checkout-[0-9a-z]+ \(catalog 2\.41\)$/)
   expect(await cli(['clip', '--version'], nobody)).toMatchObject({ exit: 3 })
-})
-
-it('closes the windows of the app before it ends the process', async () => {
-  const write = vi.spyOn(process.stdout, 'write').mockImplementation((_text: unknown, told?: unknown) => {
-    ;(told as () => void)()
-    return true
-  })
-  onTestFinished(() => write.mockRestore())
-  const log: string[] = []
-  const browser = { acquire: vi.fn(), close: async () => void log.push('closed') }
-  await runHeadlessCli({ argv: ['-v'], version: '1.2', browser, exit: (code) => log.push(`exit ${code}`) })
-  expect(write.mock.calls[0]![0]).toBe('quobrix 1.2 (catalog 2.41)\n')
-  expect(log).toEqual(['closed', 'exit 0'])
-  delete settings.browser
 })

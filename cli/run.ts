@@ -2,7 +2,7 @@ import { CATALOG_VERSION } from '@quobrix/agent-core/tools/catalog-version'
 import { attachment, catalogOnly, ENGINE_WORD, splitEngineOptions, UNATTACHED } from './engine-options'
 import { runHeadless } from './run-headless'
 import { readService, runtimeDir, serviceKey, serviceVersion } from './service-files'
-import { type CommandLineResult, configureHeadless, type HeadlessSettings, settings } from './settings'
+import { type CommandLineResult, settings } from './settings'
 import { sendCommand } from './socket'
 
 /** Nothing when a long-running mode began, which ends the process itself. */
@@ -31,8 +31,7 @@ export async function cli(
     }))
   }
   if (first === '--version' || first === '-v') {
-    const version = settings.version ?? serviceVersion()
-    return { exit: 0, text: `quobrix ${version} (catalog ${CATALOG_VERSION})` }
+    return { exit: 0, text: `quobrix ${serviceVersion()} (catalog ${CATALOG_VERSION})` }
   }
   if (first === '--install' || first === '--uninstall') {
     const { commandFolder, linkCommand, unlinkCommand } = await import('./command-link')
@@ -79,16 +78,4 @@ export async function run(
 async function unknownCommand(words: readonly string[]): Promise<CommandLineResult | undefined> {
   const { beginsCommand, refuseUnknownCommand } = await import('@quobrix/agent-core/commands/unknown-command')
   return words[0] === undefined || beginsCommand(words[0]) ? undefined : refuseUnknownCommand(words)
-}
-
-/** The command line inside the desktop app, which hands in its windows, tools and places. */
-export async function runHeadlessCli({
-  argv,
-  ...changes
-}: { argv: readonly string[] } & Partial<HeadlessSettings>): Promise<void> {
-  configureHeadless(changes)
-  const result = await cli(argv)
-  if (!result) return
-  await settings.browser?.close()
-  process.stdout.write(`${result.text}\n`, () => settings.exit(result.exit))
 }

@@ -4,7 +4,6 @@ import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { BUILT_PAGES, ENGINE_PROGRAM, PROGRAM_MODULES, QUOBRIX_PROGRAM } from '@/headless/paths'
-import { settings } from './settings'
 
 /** They shape the browser that all commands of a service share. */
 const BROWSER_SETTINGS = [
@@ -70,7 +69,6 @@ export function serviceFiles(
 
 /** Names the build: a service of another one is never used. */
 export function serviceVersion(): string {
-  if (settings.serviceVersion !== undefined) return settings.serviceVersion
   const files = [QUOBRIX_PROGRAM, ENGINE_PROGRAM, join(BUILT_PAGES, 'headless.html'), ...programModules()]
   const newest = Math.max(...files.map((file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0))
   return `checkout-${Math.round(newest).toString(36)}`
@@ -80,7 +78,7 @@ export function serviceVersion(): string {
 export function serviceKey(env: NodeJS.ProcessEnv = process.env): string {
   const version = serviceVersion()
   const chosen = BROWSER_SETTINGS.map((name) => env[name] ?? '')
-  if (settings.serviceVersion !== undefined || !chosen.some(Boolean)) return version
+  if (!chosen.some(Boolean)) return version
   return `${version}-${createHash('sha256').update(JSON.stringify(chosen)).digest('hex').slice(0, 8)}`
 }
 

@@ -2,8 +2,8 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { closeSync, openSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
 import { releaseLockFile, takeLockFile } from '@/headless/lib/file-lock'
+import { QUOBRIX_PROGRAM } from '@/headless/paths'
 import { type CommandServiceRecord, privateDir, readService, serviceFiles } from './service-files'
-import { settings } from './settings'
 
 const START_MS = 20_000
 const POLL_MS = 100
@@ -59,8 +59,7 @@ function hasEnded({ exitCode, signalCode, pid }: ChildProcess): boolean {
 /** A process of its own that outlives this one. */
 export function startService(log: string): ChildProcess {
   const output = openSync(log, 'w', 0o600)
-  const [program, ...args] = settings.serviceCommand
-  const child = spawn(program, [...args, '--quobrix-service'], {
+  const child = spawn(process.execPath, [QUOBRIX_PROGRAM, '--quobrix-service'], {
     detached: true,
     stdio: ['ignore', output, output],
   })

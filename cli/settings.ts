@@ -1,9 +1,8 @@
 import type { PlanPrices } from '@quobrix/agent-core/plan/figures'
 import type { ToolbeltJobAnswer, ToolbeltJobRequest } from '@quobrix/desktop-bridge/toolbelt'
 import { useSharedBrowser } from '@/headless/lib/page-session'
-import { QUOBRIX_PROGRAM, SKILL_PACK } from '@/headless/paths'
+import { SKILL_PACK } from '@/headless/paths'
 import type { Browser } from '@/headless/records'
-import type { EngineOptions } from './engine-options'
 
 export interface CommandLineResult {
   exit: number
@@ -33,19 +32,8 @@ export interface HeadlessToolbelt {
 export interface HeadlessSettings {
   /** The engine runs in this process, not as a program of its own. */
   inProcess: boolean
-  /** For every engine command; the command line's own options win. */
-  engineDefaults: EngineOptions
   /** Holds the guides. */
   skillPack: string
-  /** What `--version` names; the service version unless given. */
-  version?: string
-  /** The build that the render service belongs to. */
-  serviceVersion?: string
-  /** Program and arguments that start the render service. */
-  serviceCommand: readonly [program: string, ...args: string[]]
-  browser?: WarmBrowser
-  /** Ends the process after a long-running mode. */
-  exit(code?: number): void
   toolbelt?: HeadlessToolbelt
   /** What the hosted services charge for the parts of a plan; without them nothing costs credits. */
   prices: PlanPrices
@@ -53,10 +41,7 @@ export interface HeadlessSettings {
 
 export const settings: HeadlessSettings = {
   inProcess: false,
-  engineDefaults: {},
   skillPack: SKILL_PACK,
-  serviceCommand: [process.execPath, QUOBRIX_PROGRAM],
-  exit: (code = 0) => process.exit(code),
   prices: {
     tts: { minimum: 0, perCharacter: 0 },
     avatar: { '480p': { perSecond: 0 }, '720p': { perSecond: 0 } },

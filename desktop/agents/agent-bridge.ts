@@ -188,6 +188,6 @@ function killGroup({ pid }: ChildProcess): void {
   try {
     if (pid !== undefined && process.platform !== 'win32') process.kill(-pid, 'SIGKILL')
   } catch {
-    // Nothing was left.
+    // The group has ended already.
   }
 }

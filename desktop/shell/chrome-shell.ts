@@ -47,7 +47,6 @@ export function openChromeShell(home: WindowHome): DesktopShell {
       permissions = allowed
     },
     openHiddenPage: async (options) => (await hiddenPages()).openHiddenPage(options),
-    clearPartition: async (name) => (await hidden)?.clearPartition(name),
     pickPaths: (options) =>
       pickPaths(options, (question) => askPerson(shown(), question), { hasScreen: !home.isHeadless }),
     ask: ({ signal, type: _type, ...question }) => askPerson(shown(), question, signal),

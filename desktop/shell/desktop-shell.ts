@@ -11,8 +11,6 @@ export interface DesktopShell {
   /** Opens the studio's window and loads the address in it. */
   openWindow(options: StudioWindowOptions): Promise<StudioWindow>
   openHiddenPage(options: HiddenPageOptions): Promise<HiddenPage>
-  /** Forgets what the pages of that partition have stored, open ones included. */
-  clearPartition(name: string): Promise<void>
   /** Answers the chosen paths, none when the person closed the question. */
   pickPaths(options: PickOptions): Promise<string[]>
   ask(question: MessageBox): Promise<MessageBoxAnswer>
@@ -62,40 +60,20 @@ export interface StudioWindow {
   allowMicrophone(isAllowed: boolean): Promise<void>
 }
 
-/** What happens in a hidden page. */
-interface HiddenPageEvents {
-  console: { type: 'error' | 'log'; text: string }
-  pageerror: Error
-  download: HiddenDownload
-}
-
-export interface HiddenDownload {
-  url: string
-  /** As the page suggests it. */
-  fileName: string
-  /** The saved file; fails with a download that doesn't complete. */
-  path(): Promise<string>
-}
-
-/** A page that nobody sees. */
-export interface HiddenPageOptions {
+interface HiddenPageOptions {
   width: number
   height: number
-  /** Pages of one partition share their storage; without it, it is the page's own and ends with it. */
-  partition?: string
   /** An HTTP proxy that every request goes through, also those to this computer. */
   proxy?: string
-  /** The folder that takes the page's downloads; without it there are none. */
-  downloads?: string
 }
 
+/** A page that nobody sees. Its storage ends with it, and it can download nothing. */
 export interface HiddenPage {
   load(url: string): Promise<void>
   /** Runs the expression as a gesture of the person and answers its value. */
   evaluate(expression: string, options?: { isolated?: boolean }): Promise<unknown>
   /** The visible area in pixels of the page. */
   screenshot(format: 'png' | 'jpeg', quality?: number): Promise<Uint8Array>
-  on<Name extends keyof HiddenPageEvents>(name: Name, listener: (event: HiddenPageEvents[Name]) => void): void
   close(): Promise<void>
 }
 

@@ -1,11 +1,5 @@
-import { EventEmitter } from 'node:events'
-import type { HiddenDownload, HiddenPage } from './desktop-shell'
+import type { HiddenPage } from './desktop-shell'
 import type { DevToolsSession } from './devtools'
-
-export interface DrivenPage extends HiddenPage {
-  /** Tells the listeners of the page about its download. */
-  download(download: HiddenDownload): void
-}
 
 const ISOLATED_WORLD = 'quobrix'
 
@@ -18,8 +12,7 @@ export async function driveHiddenPage(
     height,
     close,
   }: { frameId: string; width: number; height: number; close(): Promise<void> },
-): Promise<DrivenPage> {
-  const events = new EventEmitter()
+): Promise<HiddenPage> {
   let stopped: Error | undefined
   let refuse = (_: Error) => {}
   const stop = new Promise<never>((_, reject) => {
@@ -33,30 +26,13 @@ export async function driveHiddenPage(
   }
 
   page.on('close', () => end('The page has closed.'))
-  page.on('Inspector.targetCrashed', () => {
-    end('The page stopped (crashed).')
-    events.emit('pageerror', stopped)
-  })
+  page.on('Inspector.targetCrashed', () => end('The page stopped (crashed).'))
   page.on('Page.javascriptDialogOpening', () => {
     page.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
-  })
-  page.on('Runtime.consoleAPICalled', ({ type, args }) => {
-    const text = args.map(({ value, description }) => description ?? String(value)).join(' ')
-    events.emit('console', { type: type === 'error' ? 'error' : 'log', text })
-  })
-  page.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
-    const text = `${exceptionDetails.text} ${exceptionDetails.exception?.description ?? ''}`.trim()
-    events.emit('console', { type: 'error', text })
-    events.emit('pageerror', new Error(text))
-  })
-  page.on('Log.entryAdded', ({ entry }) => {
-    events.emit('console', { type: entry.level === 'error' ? 'error' : 'log', text: entry.text })
   })
   await Promise.all([
     page.send('Page.enable'),
     page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-    page.send('Runtime.enable'),
-    page.send('Log.enable'),
     page.send('Inspector.enable'),
     page.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false }),
   ])
@@ -98,10 +74,6 @@ export async function driveHiddenPage(
       const { data } = await Promise.race([stop, page.send('Page.captureScreenshot', { format, quality })])
       return Buffer.from(data, 'base64')
     },
-    on(name, listener) {
-      events.on(name, listener)
-    },
-    download: (download) => void events.emit('download', download),
     close,
   }
 }

@@ -22,10 +22,8 @@ export type OpenCaptureWindow = (width: number, height: number) => Promise<Captu
 export interface HiddenPages {
   readonly engine: string
   /** Every request of the page goes through the HTTP proxy, also those to this computer. */
-  openHiddenPage(options: { width: number; height: number; proxy: string }): Promise<ForeignPage>
+  openHiddenPage(options: { width: number; height: number; proxy: string }): Promise<HiddenPage>
 }
-
-export type ForeignPage = Omit<HiddenPage, 'on'>
 
 const LOAD_MS = 30_000
 const ANSWER_MS = 30_000
@@ -64,7 +62,7 @@ export async function openCaptureWindow(
 }
 
 /** A page that never stops loading is taken as it stands once there is something of it. */
-async function loadPage(page: ForeignPage, proxy: GuardedProxy, url: string): Promise<void> {
+async function loadPage(page: HiddenPage, proxy: GuardedProxy, url: string): Promise<void> {
   const late = new ToolbeltError(`${url} did not load within 30 seconds.`)
   try {
     await within(LOAD_MS, page.load(url), () => late)

@@ -1,6 +1,7 @@
 import { findChrome } from '@/headless/lib/chrome-binary'
 import { programEnvironment } from '@/headless/lib/outside-programs'
-import type { ForeignPage, HiddenPages } from './capture-window'
+import type { HiddenPage } from '../shell/desktop-shell'
+import type { HiddenPages } from './capture-window'
 import { ToolbeltError } from './errors'
 
 const BROWSER_ARGS = [
@@ -21,7 +22,7 @@ export function headlessPages(): HiddenPages {
     get engine() {
       return engine
     },
-    async openHiddenPage({ width, height, proxy }): Promise<ForeignPage> {
+    async openHiddenPage({ width, height, proxy }): Promise<HiddenPage> {
       const { chromium } = await import('playwright-core')
       const { path, env } = await findChrome()
       const browser = await chromium

@@ -113,7 +113,7 @@ interface CaptionJob {
 const CAPTION_POLL_MS = 1_000
 const CAPTION_POLL_FAILURES = 5
 
-/** Waits for the job. */
+/** Answers once the service has written the captions. */
 export async function requestCaptionGeneration(request: {
   audio: Blob
   durationSeconds: number

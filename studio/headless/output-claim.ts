@@ -47,6 +47,6 @@ function removeEmptyFolders(folder: string, topmost: string): void {
   try {
     for (let empty = folder; isContained(topmost, empty); empty = dirname(empty)) rmdirSync(empty)
   } catch {
-    // It holds the film.
+    // A folder that holds something stays.
   }
 }

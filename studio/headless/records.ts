@@ -483,7 +483,7 @@ export interface Page {
   ): Promise<Result>
 }
 
-export interface PageEvents {
+interface PageEvents {
   pageerror: { message: string }
   console: { type(): string; text(): string }
   download: Download

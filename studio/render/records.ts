@@ -158,7 +158,6 @@ interface DrawingState {
   reportSlowTask?(task: SlowTask): void
   /** The picture so far, for layers that read what lies below them. */
   graphicBackground?: OffscreenCanvas
-  graphicBackgroundColor?: string
   /** Px of the surface for a px of the canvas, where a layer is drawn larger than it stands. */
   magnification?: number
   /** Where on the frame a layer lies that is drawn by itself. */

@@ -304,7 +304,7 @@ function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: num
   const start = Math.ceil(keys[first]!.frame)
   const wanted: Point[] = []
   for (let frame = start; frame <= keys[last]!.frame; frame++) wanted.push(valueAt(lane, frame))
-  // By the place of a key, and of the first key of a stretch.
+  // The kept keys as they are drawn, and the frame that each stretch misses by most, by the place of the key it begins at.
   const drawn = new Map<number, NumericKey>()
   const worst = new Map<number, number | undefined>()
   while (lost.length > 0) {

@@ -50,7 +50,7 @@ export function normalizeMotionPreset(stored: unknown): MotionPreset | undefined
   }
 }
 
-/** Of a type that there is. */
+/** Undefined for a type that is unknown. */
 export function normalizeMotionModifier(stored: unknown): MotionModifier | undefined {
   const modifier = readMotionModifier(stored)
   return modifier && isMotionModifierType(modifier.type) ? modifier : undefined

@@ -86,7 +86,7 @@ export class FrameMeter {
   push(channels: readonly Float32Array[]): void {
     this.held = this.held.map((samples, channel) => joinFloats([samples, channels[channel]!]))
     const windowed = Math.floor((this.heldEnd - this.size / 2) / this.hop - 0.5)
-    // Two go through one transform.
+    // An even number: `addSpectra` takes two frames at a time.
     this.measure(windowed - (windowed % 2))
     const needed = Math.max(this.heldStart, this.startOf(this.measured) - this.size)
     this.held = this.held.map((samples) => samples.slice(needed - this.heldStart))

@@ -85,7 +85,7 @@ export function freshConversation() {
   }
 }
 
-/** Holds for one chat. */
+/** What the person has allowed holds for one chat; the next begins with these. */
 const FRESH_APPROVALS = {
   allowance: null as number | null,
   allowedPrograms: [] as string[],

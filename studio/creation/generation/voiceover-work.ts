@@ -13,13 +13,13 @@ const held = new Set<string>()
 /** Speech on its way into its project. */
 const finished = new Map<string, Blob>()
 
-/** The answer ends it. */
+/** Keeps the background check off this speech until the returned function is called. */
 export function holdVoiceover(operationId: string): () => void {
   held.add(operationId)
   return () => held.delete(operationId)
 }
 
-/** It is in Assets. */
+/** Notes that the speech has reached Assets. */
 export function keepVoiceover(operationId: string): void {
   BackgroundTaskRegistry.update(operationId, { status: 'completed', finishedAt: Date.now(), delivered: true })
 }

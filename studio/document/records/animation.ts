@@ -102,7 +102,7 @@ export interface DiscreteKeyframe {
   source?: KeySource
 }
 
-/** Linear for none of ours. */
+/** A curve of another name becomes linear. */
 export function readEasing(value: unknown): EasingId {
   const name = String(value)
   return isEasingId(name) ? name : (EASING_ALIAS_TO_ID.get(name) ?? 'linear')

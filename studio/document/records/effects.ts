@@ -109,7 +109,6 @@ export interface GpuEffectDefinition {
   averagesLight?: boolean
   /** Every pass reads the effect's own input too. */
   readsInput?: boolean
-  readsLengthScale?: boolean
   dataTexture?: DataTextureSpec
   compute?: { dispatch(width: number, height: number): [number, number, number] }
 }

@@ -202,7 +202,7 @@ export function beginTransitionDrag(transitionIds: readonly string[]): Transitio
   return drag
 }
 
-/** Live only. */
+/** Shows the change while it is dragged; `endTransitionDrag` writes it. */
 export function dragTransition(drag: TransitionDrag, change: TransitionChange): void {
   if (!drag.isLive) return
   drag.shown = change

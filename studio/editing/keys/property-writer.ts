@@ -40,7 +40,7 @@ export function writePropertyAtFrame(
   }
 }
 
-/** Always keys. */
+/** Sets a key, even where the property has none yet. */
 export function writeLaneKeyframe(
   item: TimelineItem,
   property: string,
@@ -80,7 +80,7 @@ function writeVectorComponent(
   else addVectorKeyframe(item.id, property, { frame, value: next })
 }
 
-/** Whatever the lane has. */
+/** Changes the value of the clip itself, and no key. */
 export function writeOwnValue(itemId: string, property: string, value: PropertyValue): void {
   const item = ItemsStore.getState().itemById.get(itemId)
   const next = item && propertyAccess(property)?.write(item, value)

@@ -128,7 +128,7 @@ export function openTransformResolver(
   })
 }
 
-/** For the planners. */
+/** What rules need to look up items and keys of the open timeline. */
 export function openLookUps(): { getItem: GetItem; getKeyframes: GetKeyframes } {
   const { itemById } = ItemsStore.getState()
   return { getItem: (id) => itemById.get(id), getKeyframes: KeyframesStore.getState().getKeyframesForItem }

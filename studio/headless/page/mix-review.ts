@@ -48,7 +48,7 @@ export async function reviewFilmSound(
   const heard = await judgeFilmSound(composition, evidence)
   const music = await findMusicGaps(view, composition.durationInFrames, new AbortController().signal)
   const fps = evidence.fileVideo?.fps ?? view.fps
-  // A voice may pause.
+  // Only music may not fall silent: between words there is a pause.
   const isMeant = ({ code, frame = 0, toFrame = frame }: FileFinding) =>
     code === 'dropout' && !music.musicSpans.some(([from, to]) => frame >= from * fps && toFrame <= to * fps)
   return {

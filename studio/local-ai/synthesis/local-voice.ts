@@ -74,7 +74,7 @@ export async function generateSpeechFile(request: SpeechRequest): Promise<Speech
     if (signal.aborted) throw error
     log.error('Failed to generate speech with Supertonic TTS runtime', error)
     const hasModel = LocalRuntimeStore.getState().runtimesById[LOCAL_VOICE_RUNTIME]?.state !== 'error'
-    // A voice has a file of its own.
+    // Each voice is a file that is fetched apart from the model.
     const hasVoice = !(error as Error).message.startsWith('Failed to fetch')
     if (hasModel && hasVoice) throw error
     throw new Error(translate('localSpeech.modelUnavailable'), { cause: error })

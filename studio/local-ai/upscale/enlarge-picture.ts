@@ -80,7 +80,7 @@ function pictureOf(colors: Float32Array, { width, height }: Size): ImageData {
   const count = width * height
   for (let pixel = 0; pixel < count; pixel++) {
     for (let channel = 0; channel < 3; channel++) {
-      // The picture rounds and clamps.
+      // `ImageData` rounds and clamps by itself.
       picture.data[4 * pixel + channel] = colors[channel * count + pixel]! * 255
     }
     picture.data[4 * pixel + 3] = 255

@@ -92,7 +92,7 @@ export const exportJobService = {
   cancel: (jobId: string) => RenderQueueStore.getState().cancelJob(jobId),
 }
 
-/** Frame 0 is the in point. */
+/** The part between the points; its frame 0 is the in point. */
 export function snapshotOpenTimeline(
   settings: Pick<ExportSettings, 'loudness'>,
   inPoint: number | null,

@@ -54,7 +54,7 @@ it('keeps 120 small frames of each of 8 sources and closes the others', () => {
 
 it('lets another picture stand in', () => {
   const bitmap = makeBitmap()
-  storeFallbackFrame('a', 5, 4.8, bitmap)
+  storeFallbackFrame('a', 5, bitmap)
   expect(getCachedActivePreviewFallbackBitmap('a', 5.004, 0.01)).toBe(bitmap)
   expect([hasDecodedFrame('a', 5), hasExactDecodedFrame('a', 5)]).toEqual([true, false])
 })

@@ -14,7 +14,6 @@ export interface PredecodedFrame {
 
 interface StandIn {
   timestamp: number
-  pictureTimestamp: number
   bitmap: ImageBitmap
 }
 
@@ -124,14 +123,8 @@ export function hasExactDecodedFrame(src: string, seconds: number): boolean {
 }
 
 /** Takes the bitmap. */
-export function storeFallbackFrame(
-  src: string,
-  seconds: number,
-  pictureSeconds: number,
-  bitmap: ImageBitmap,
-): void {
-  const standIn = { timestamp: seconds, pictureTimestamp: pictureSeconds, bitmap }
-  addFrame(standInsBySource, src, standIn, FEWEST_FRAMES, () => true)
+export function storeFallbackFrame(src: string, seconds: number, bitmap: ImageBitmap): void {
+  addFrame(standInsBySource, src, { timestamp: seconds, bitmap }, FEWEST_FRAMES, () => true)
 }
 
 /** Takes the bitmap. A row that is decoded at once may be longer than what is kept otherwise. */

@@ -210,7 +210,7 @@ async function requestFallbackFrame({ src, timestamp, onStandIn }: ActiveRequest
   const picture = { colorSpace: 'srgb' } as const
   const request = { src: proxy, timestamps: [timestamp], picture }
   const [entry] = await idlestWorker().decode(request, latest.signal)
-  if (entry) storeFallbackFrame(src, timestamp, entry.start, entry.bitmap)
+  if (entry) storeFallbackFrame(src, timestamp, entry.bitmap)
   if (standInsBySource.get(src) !== latest) return
   standInsBySource.delete(src)
   if (entry) onStandIn?.()

@@ -46,27 +46,20 @@ async function findFallback(
     (await filmstripPictureNear(mediaId, seconds).catch(() => null)) ??
     (await decodedPictureNear(src, seconds).catch(() => null))
   if (!picture) return
-  const { bitmap, pictureSeconds } = picture
-  if (isLatest() && !hasExactDecodedFrame(src, seconds)) {
-    storeFallbackFrame(src, seconds, pictureSeconds, bitmap)
-  } else bitmap.close()
-}
-
-interface NearPicture {
-  bitmap: ImageBitmap
-  pictureSeconds: number
+  if (isLatest() && !hasExactDecodedFrame(src, seconds)) storeFallbackFrame(src, seconds, picture)
+  else picture.close()
 }
 
 async function filmstripPictureNear(
   mediaId: string | undefined,
   seconds: number,
-): Promise<NearPicture | null> {
+): Promise<ImageBitmap | null> {
   if (!mediaId || !StudioSettingsStore.getState().enableFilmstripExtraction) return null
   const strip = filmstripService.getFromCacheSync(mediaId)
   const distanceTo = (index: number) => Math.abs(index - seconds)
   const nearest = strip?.frames.toSorted((a, b) => distanceTo(a.index) - distanceTo(b.index))[0]
   if (nearest && distanceTo(nearest.index) <= LARGEST_DISTANCE_SECONDS) {
-    return { bitmap: await filmstripService.createFrameBitmap(nearest), pictureSeconds: nearest.index }
+    return filmstripService.createFrameBitmap(nearest)
   }
   if (strip) return null
   // One picture is read sooner than the strip of a long film.
@@ -76,12 +69,12 @@ async function filmstripPictureNear(
     .sort((a, b) => distanceTo(a) - distanceTo(b))
   for (const index of nearby) {
     const picture = await readStoredPicture(mediaId, index)
-    if (picture) return { bitmap: await createImageBitmap(picture), pictureSeconds: index }
+    if (picture) return createImageBitmap(picture)
   }
   return null
 }
 
-async function decodedPictureNear(src: string, seconds: number): Promise<NearPicture | null> {
+async function decodedPictureNear(src: string, seconds: number): Promise<ImageBitmap | null> {
   const known = getCachedPredecodedBitmap(src, seconds, Number.POSITIVE_INFINITY)
-  return known && { bitmap: await createImageBitmap(known), pictureSeconds: seconds }
+  return known && createImageBitmap(known)
 }

@@ -46,8 +46,6 @@ export interface RunHints {
   backdropStyle?: boolean
   timeEffects?: boolean
   collapsedWithFlatLayers?: boolean
-  inTransition?: boolean
-  usedAsMatte?: boolean
 }
 
 /** The scene of one composition; nothing without 3D layers. Make it once for a frame. */

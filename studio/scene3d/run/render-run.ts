@@ -159,7 +159,7 @@ async function renderThroughPass(
   try {
     const { texture, isDraft } = await pass.render({
       ...request,
-      // Effects read a canvas.
+      // Light stays in its texture unless effects follow, which read a canvas.
       ...(!(linearOutput && placedEffects.length === 0) && { output: picture.ctx }),
       ...(glow && { glowOutput: glow.ctx }),
     })

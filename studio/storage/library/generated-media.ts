@@ -151,7 +151,7 @@ async function readImageSize(file: Blob): Promise<Size> {
   }
 }
 
-/** Also of an SVG. */
+/** Also reads an SVG, which `createImageBitmap` refuses. */
 async function readImageSizeFromElement(file: Blob): Promise<Size> {
   assertDrawable(await file.text())
   const picture = new Image()

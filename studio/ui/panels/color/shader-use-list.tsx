@@ -27,7 +27,7 @@ interface ShaderUse {
 /** Where the shader draws; each place can have a copy of its own. */
 export function ShaderUseList({ shader }: { shader: CustomShaderDefinition }) {
   const translate = useTranslate()
-  // The uses lie in these.
+  // `shaderUses` reads these stores, so the list is drawn anew when they change.
   useStore(ItemsStore, (state) => state.items)
   useStore(TransitionsStore, (state) => state.transitions)
   useStore(CompositionsStore, (state) => state.compositions)

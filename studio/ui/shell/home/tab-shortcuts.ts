@@ -23,7 +23,7 @@ type TabShortcut =
   | { action: 'cycle'; offset: 1 | -1 }
 
 export function tabShortcutOf(event: KeyboardEvent): TabShortcut | null {
-  // Control on a Mac, too.
+  // On a Mac this is Control as well, not Command.
   if (event.key === 'Tab' && event.ctrlKey && !event.metaKey && !event.altKey) {
     return { action: 'cycle', offset: event.shiftKey ? -1 : 1 }
   }

@@ -14,7 +14,6 @@ interface KeyBounds {
 }
 
 interface KeyMovePlan {
-  movableIds: string[]
   /** New frames by key id; null when nothing moves. */
   previewFrames: ReadonlyMap<string, number> | null
   appliedDelta: number
@@ -37,11 +36,10 @@ export function planSelectedKeyframeMove({
 }): KeyMovePlan {
   const metas = [...selectedIds].flatMap((id) => metaById.get(id) ?? [])
   const movable = metas.filter(({ property, keyframe }) => !isLocked(property) && !keyframe.roving)
-  const movableIds = movable.map(({ keyframe }) => keyframe.id)
   const [first] = movable
-  if (!first || deltaFrames === 0) return { movableIds, previewFrames: null, appliedDelta: 0 }
+  if (!first || deltaFrames === 0) return { previewFrames: null, appliedDelta: 0 }
   const shift = clampSelectedKeyframeShift({
-    selectedIds: new Set(movableIds),
+    selectedIds: new Set(movable.map(({ keyframe }) => keyframe.id)),
     keysByProperty,
     deltaFrames,
     totalFrames: bounds.totalFrames,
@@ -62,7 +60,7 @@ export function planSelectedKeyframeMove({
   const previewFrames = new Map(
     movable.map(({ keyframe }) => [keyframe.id, keyframe.frame + appliedDelta] as const),
   )
-  return { movableIds, previewFrames: appliedDelta === 0 ? null : previewFrames, appliedDelta }
+  return { previewFrames: appliedDelta === 0 ? null : previewFrames, appliedDelta }
 }
 
 /**
