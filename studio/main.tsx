@@ -1,5 +1,6 @@
 import '@/ui/kit/theme.css'
 import { createRoot } from 'react-dom/client'
+import { leaveKeysToInputMethod } from '@/base/input-method'
 import { installNoticePresenter } from '@/base/notices'
 import { startTranslation } from '@/locales/runtime'
 import { AppRoot } from '@/ui/shell/start/app-root'
@@ -11,6 +12,7 @@ const KEEP_OFFLINE_AFTER_MS = 2_000
 const UPDATE_CHECKS_AFTER_MS = 30_000
 
 recordBootMark('script')
+leaveKeysToInputMethod()
 installNoticePresenter(presentNoticeAsToast)
 void startTelemetry()
 if (import.meta.env.PROD) {

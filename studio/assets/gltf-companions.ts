@@ -1,3 +1,4 @@
+import { isSameName } from '@/base/names'
 import { parseModelJson } from './glb'
 import { readObjectList } from './json-fields'
 import { resolveModelUri } from './model-uri'
@@ -22,7 +23,7 @@ export async function collectGltfCompanions<Entry>(
     for (const { uri, name } of namedFiles(new Uint8Array(await file.arrayBuffer()))) {
       const found =
         picked.find((other) => other.file.name === name) ??
-        picked.find((other) => other.file.name.toLowerCase() === name.toLowerCase())
+        picked.find((other) => isSameName(other.file.name, name))
       if (!found || found.entry === entry) continue
       own.set(uri, found.file)
       used.add(found.entry)

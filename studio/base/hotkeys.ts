@@ -159,7 +159,7 @@ const runCapturingHotkey = (event: KeyboardEvent) => runBoundHotkey(event, true)
 const runHotkey = (event: KeyboardEvent) => runBoundHotkey(event, false)
 
 function runBoundHotkey(event: KeyboardEvent, capture: boolean): void {
-  if (event.defaultPrevented || event.isComposing) return
+  if (event.defaultPrevented) return
   const pressed = bindingFromEvent(event)
   if (!pressed) return
   const target = event.composedPath()[0] ?? event.target

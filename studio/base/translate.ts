@@ -88,9 +88,14 @@ function pluralSuffix(count: number): '_one' | '_other' {
   return new Intl.PluralRules(interfaceLanguage()).select(count) === 'one' ? '_one' : '_other'
 }
 
+function decimalText(value: number): string {
+  return value.toLocaleString(interfaceLanguage(), { useGrouping: false, maximumFractionDigits: 20 })
+}
+
 function fillPlaceholders(text: string, values: Readonly<Record<string, unknown>>): string {
   return text.replace(/\{\{\s*([\w.]+)\s*\}\}/g, (placeholder, name: string) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined
-    return value === undefined || value === null ? placeholder : String(value)
+    if (value === undefined || value === null) return placeholder
+    return typeof value === 'number' && !Number.isInteger(value) ? decimalText(value) : String(value)
   })
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { installTranslator } from '@/base/translate'
+import { SUPPORTED_TYPES_TEXT } from '@/storage/library/media-types'
 import { errorText } from './error-text'
 import { loadLocaleBundle, textOf } from './load-locale'
 import english from './partials/en/errors'
@@ -14,6 +15,10 @@ test.each([
   [
     'a.avi: AVI films can’t be read. Save it as an MP4 and import that.\nFile is empty',
     /^a\.avi: AVI-Videos .*\nDie Datei ist leer$/,
+  ],
+  [
+    `Unsupported file type: srt. Supported types: ${SUPPORTED_TYPES_TEXT}`,
+    /: Video \(mp4.*, Umgebung \(hdr, exr\)$/,
   ],
 ])('%s reads in German', async (message, expected) => {
   await loadLocaleBundle('de')

@@ -2,8 +2,8 @@ import { interfaceLanguage, translate } from '@/base/translate'
 import english from './partials/en/errors'
 
 /**
- * Errors speak English, as logs, agents and workers need them. The person reads the sentence of their language, lines
- * and what stands behind a file's name one by one; what the catalogue doesn't know stays.
+ * Errors speak English, as logs, agents and workers need them. The person reads the sentence of their language: lines,
+ * what stands behind a file's name and lists within a sentence one by one. What the catalogue doesn't know stays.
  */
 export function errorText(message: string): string {
   if (interfaceLanguage() === 'en') return message
@@ -13,7 +13,9 @@ export function errorText(message: string): string {
 function sentenceOf(english: string): string {
   for (const [key, sentence] of sentences()) {
     const values = sentence.exec(english)
-    if (values) return translate(`errors.${key}`, { ...values.groups })
+    if (!values) continue
+    const parts = Object.entries(values.groups ?? {}).map(([name, part]) => [name, sentenceOf(part)])
+    return translate(`errors.${key}`, Object.fromEntries(parts))
   }
   const [, fileName, reason] = /^(\S.*?\.\w+: )(.+)$/.exec(english) ?? []
   return fileName && reason ? fileName + sentenceOf(reason) : english

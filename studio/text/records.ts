@@ -83,6 +83,8 @@ export interface ResolvedSpan {
   underline: boolean
   strikethrough: boolean
   caps: NonNullable<SpanStyle['caps']>
+  /** Where it has capitals of its own. */
+  language?: TextItem['textLanguage']
   textCombineUpright: DigitCombining
   cssFont: string
   /** Small capitals keep the line box of the letters around them. */

@@ -1,5 +1,6 @@
 import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { soundLibraryCatalogue } from '@/audio/sfx/sound-library'
+import { foldText } from '@/base/names'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { listPresenters } from './presenters'
 import { SERVICE_PRICES } from './service-prices'
@@ -57,9 +58,9 @@ function pageOf<Option>(
   { query = '', offset, limit }: Paging,
   textOf: (option: Option) => string,
 ) {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  const words = foldText(query).split(/\s+/).filter(Boolean)
   const matching = options.filter((option) => {
-    const text = textOf(option).toLowerCase()
+    const text = foldText(textOf(option))
     return words.length === 0 || words.some((word) => text.includes(word))
   })
   const end = offset + limit

@@ -1,6 +1,7 @@
 import { type PlanBlueprint, planBlueprintSchema, saveBlueprintFields } from '@quobrix/agent-core/plan/build'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { createLogger } from '@/base/logger'
+import { isSameName } from '@/base/names'
 import { createStore, type Store } from '@/base/store'
 import { translate } from '@/base/translate'
 import type { CreationRequest, RunMode } from '@/conversation/records'
@@ -48,7 +49,7 @@ export function createBlueprintStore(file: BlueprintFile): Store<BlueprintState>
       loadList,
       async save(blueprint) {
         await loadList()
-        const isReplaced = ({ name }: Blueprint) => comparableName(name) === comparableName(blueprint.name)
+        const isReplaced = ({ name }: Blueprint) => isSameName(name, blueprint.name)
         const previous = get().blueprints
         set({ blueprints: [blueprint, ...previous.filter((other) => !isReplaced(other))] })
         try {
@@ -147,8 +148,4 @@ function isBlueprint(value: unknown): value is Blueprint {
 
 function inOrder(blueprints: readonly Blueprint[]): Blueprint[] {
   return blueprints.toSorted((a, b) => b.at - a.at)
-}
-
-function comparableName(name: string): string {
-  return name.trim().replace(/\s+/g, ' ').toLowerCase()
 }

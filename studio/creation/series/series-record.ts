@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isSameName, nameKey } from '@/base/names'
 import { STYLE_LANES } from '@/executor/perception/style-lanes'
 
 export const MAX_SERIES_RULES = 60
@@ -90,7 +91,7 @@ export class SeriesError extends Error {
 }
 
 export function seriesNameEquals(a: string, b: string): boolean {
-  return comparable(a) === comparable(b)
+  return isSameName(a, b)
 }
 
 export function addSeriesRule(
@@ -104,7 +105,7 @@ export function addSeriesRule(
   if (rule.length > LONGEST_SERIES_RULE) {
     throw new SeriesError(`Keep a rule under ${LONGEST_SERIES_RULE} characters.`)
   }
-  if (series.rules.some((kept) => comparable(kept.text) === comparable(rule))) {
+  if (series.rules.some((kept) => isSameName(kept.text, rule))) {
     throw new SeriesError(`"${series.name}" already has this rule.`)
   }
   if (series.rules.length >= MAX_SERIES_RULES) {
@@ -123,7 +124,7 @@ export function ruleLines(text: string): string[] {
 
 /** One rule a line; one that was there before keeps its time and episode. */
 export function rulesOfText(text: string, before: readonly SeriesRule[], at: number): SeriesRule[] {
-  const lines = new Map(ruleLines(text).map((line) => [comparable(line), line]))
+  const lines = new Map(ruleLines(text).map((line) => [nameKey(line), line]))
   return [...lines.values()].map((line) => before.find((rule) => rule.text === line) ?? { text: line, at })
 }
 
@@ -153,8 +154,4 @@ export function removeEpisode(series: SeriesRecord, projectId: string, at: numbe
 
 function onOneLine(text: string): string {
   return text.trim().replace(/\s+/g, ' ')
-}
-
-function comparable(text: string): string {
-  return onOneLine(text).normalize('NFC').toLowerCase()
 }

@@ -1,3 +1,4 @@
+import { isSameName } from '@/base/names'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import {
   CompositionNavigationStore,
@@ -6,15 +7,15 @@ import {
 } from '@/document/core/navigation-store'
 import { refuseInvalid } from './errors'
 
-const MAIN_NAMES = ['main', MAIN_TIMELINE_NAME.toLowerCase()]
+const MAIN_NAMES = ['main', MAIN_TIMELINE_NAME]
 
 /** A sequence or compound clip by its name or id; null is the main timeline. */
 export function resolveTimeline(text: string): string | null {
   const name = text.trim()
-  if (MAIN_NAMES.includes(name.toLowerCase())) return null
+  if (MAIN_NAMES.some((main) => isSameName(main, name))) return null
   const { compositions, compositionById } = CompositionsStore.getState()
   if (compositionById.has(name)) return name
-  const named = compositions.filter((entry) => entry.name.trim().toLowerCase() === name.toLowerCase())
+  const named = compositions.filter((entry) => isSameName(entry.name, name))
   const { topLevelSequenceIds } = TopLevelSequencesStore.getState()
   const sequences = named.filter(({ id }) => topLevelSequenceIds.includes(id))
   const candidates = sequences.length > 0 ? sequences : named

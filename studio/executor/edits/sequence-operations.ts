@@ -1,6 +1,7 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { lookUp } from '@/base/known-entries'
+import { isSameName } from '@/base/names'
 import {
   countItemReferences,
   createSequence,
@@ -59,12 +60,9 @@ export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
   rename_sequence: {
     check({ sequenceId, name }) {
       const { id } = findSequence(sequenceId)
-      const wanted = name.trim().toLowerCase()
       const { compositions } = CompositionsStore.getState()
-      const isTaken = compositions.some(
-        (other) => other.id !== id && other.name.trim().toLowerCase() === wanted,
-      )
-      if (isTaken || wanted === 'main') {
+      const isTaken = compositions.some((other) => other.id !== id && isSameName(other.name, name))
+      if (isTaken || isSameName(name, 'main')) {
         refuseInvalid(`Another timeline is named "${name}": choose a name of its own.`)
       }
     },

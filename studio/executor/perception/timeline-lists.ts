@@ -1,5 +1,6 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { foldText } from '@/base/names'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
@@ -74,10 +75,10 @@ export async function listClips(
   { args: { query, assetId, ...request } }: ToolCall<'list_clips'>,
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
-  const wanted = query?.toLowerCase() ?? ''
+  const wanted = foldText(query ?? '')
   const found = ItemsStore.getState().items.filter(
     ({ mediaId, label, type }) =>
-      (assetId === undefined || mediaId === assetId) && (label || type).toLowerCase().includes(wanted),
+      (assetId === undefined || mediaId === assetId) && foldText(label || type).includes(wanted),
   )
   const { page, total, nextOffset } = pageOf(found, request)
   return {

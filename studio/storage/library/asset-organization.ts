@@ -1,5 +1,6 @@
 import { newId } from '@/base/ids'
 import { firstOf } from '@/base/known-entries'
+import { compareNames, foldText, isSameName, nameKey } from '@/base/names'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { reviseAssetOrganization, runHistoryCommand } from '@/document/core/history'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -74,7 +75,7 @@ export function discardDeletedAssetOrganization(projectId: string, mediaIds: rea
 /** Throws on the first fault. */
 export function validateAssetOrganization({ folders, assets }: AssetOrganization): void {
   const folderById = new Map(folders.map((folder) => [folder.id, folder]))
-  const names = new Set(folders.map(({ parentId, name }) => JSON.stringify([parentId, name.toLowerCase()])))
+  const names = new Set(folders.map(({ parentId, name }) => JSON.stringify([parentId, nameKey(name)])))
   if (folderById.size < folders.length || names.size < folders.length) {
     throw new Error('Folder names must be unique within their parent.')
   }
@@ -109,20 +110,20 @@ export function filterAndSortAssets(
   if (known && inputs.every((input, index) => Object.is(input, known.inputs[index]))) return known.assets
   const placementById = new Map(organization.assets.map((asset) => [asset.assetId, asset]))
   const nameOf = (media: MediaMetadata) => placementById.get(media.id)?.label ?? media.fileName
-  const wanted = query?.trim().toLowerCase()
+  const wanted = query && foldText(query.trim())
   const matches = (media: MediaMetadata) => {
     const placement = placementById.get(media.id)
     const tags = [...(placement?.tags ?? []), ...media.tags]
     const texts = [nameOf(media), media.fileName, ...tags]
     return (
-      (!wanted || texts.some((text) => text.toLowerCase().includes(wanted))) &&
+      (!wanted || texts.some((text) => foldText(text).includes(wanted))) &&
       (folderId === undefined || (placement?.folderId ?? null) === folderId) &&
       (!tag || tags.includes(tag)) &&
       (!kind || kindOfMimeType(media.mimeType) === kind)
     )
   }
   const order: Record<AssetSort, (one: MediaMetadata, other: MediaMetadata) => number> = {
-    name: (one, other) => nameOf(one).localeCompare(nameOf(other)),
+    name: (one, other) => compareNames(nameOf(one), nameOf(other)),
     date: (one, other) => other.createdAt - one.createdAt,
     size: (one, other) => other.fileSize - one.fileSize,
   }
@@ -193,7 +194,7 @@ function makeFolders(
   for (const name of path) {
     const parentId: string | null = folderId
     let folder: AssetFolder | undefined = folders.find(
-      (entry) => entry.parentId === parentId && entry.name.toLowerCase() === name.toLowerCase(),
+      (entry) => entry.parentId === parentId && isSameName(entry.name, name),
     )
     if (!folder) {
       folder = { id: newId(), parentId, name }

@@ -1,3 +1,4 @@
+import { compareNames } from '@/base/names'
 import type { FolderIntakeRecord } from '../records'
 import { fileTypeOf } from './import-file'
 
@@ -63,7 +64,7 @@ export async function scanImportFolder(
     }
     onProgress?.(scan.visited, scan.files.length)
   }
-  scan.files.sort((one, other) => one.path.join('/').localeCompare(other.path.join('/')))
+  scan.files.sort((one, other) => compareNames(one.path.join('/'), other.path.join('/')))
   return scan
 }
 
@@ -76,7 +77,7 @@ async function listFolder(
     countEntry()
     entries.push(entry)
   }
-  return entries.sort((one, other) => one.name.localeCompare(other.name))
+  return entries.sort((one, other) => compareNames(one.name, other.name))
 }
 
 function isFolder(entry: FileSystemHandle): entry is FileSystemDirectoryHandle {

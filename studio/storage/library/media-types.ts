@@ -50,8 +50,16 @@ export const MIME_TYPE_ALIASES: ReadonlyMap<string, string> = new Map([
   ['application/postscript', 'application/illustrator'],
 ])
 
-export const SUPPORTED_TYPES_TEXT =
-  'video (mp4, m4v, webm, mov, mkv), audio (mp3, wav, aac, m4a, ogg/opus, flac), image (jpg/jpeg, png/apng, gif, webp, svg, psd, pdf/ai), lottie (json, lottie), 3D model (glb, gltf), environment (hdr, exr)'
+const EXTENSIONS: Record<MediaKind, string> = {
+  video: 'mp4, m4v, webm, mov, mkv',
+  audio: 'mp3, wav, aac, m4a, ogg/opus, flac',
+  image: 'jpg/jpeg, png/apng, gif, webp, svg, psd, pdf/ai',
+  lottie: 'json, lottie',
+  model: 'glb, gltf',
+  environment: 'hdr, exr',
+}
+
+export const SUPPORTED_TYPES_TEXT = `video (${EXTENSIONS.video}), audio (${EXTENSIONS.audio}), image (${EXTENSIONS.image}), lottie (${EXTENSIONS.lottie}), 3D model (${EXTENSIONS.model}), environment (${EXTENSIONS.environment})`
 
 const SUPPORTED_TYPES = new Set([...MIME_TYPE_BY_EXTENSION.values(), 'audio/webm'])
 

@@ -1,5 +1,6 @@
 import { deltaE2000, type Lab } from '@/base/color'
 import { firstOf } from '@/base/known-entries'
+import { compareNames, findFolded, foldText } from '@/base/names'
 import type { MediaCaption } from '../records'
 
 /** A colour of a picture and its share of it, 0 to 1. */
@@ -219,16 +220,8 @@ export function mergeMatches(
 
 /** Sorted; spans that touch are one. */
 export function findMatchSpans(text: string, terms: readonly string[]): [start: number, end: number][] {
-  const { lower, placeOf } = foldedPlaces(text)
-  const found: [number, number][] = []
-  for (const term of terms) {
-    if (term === '') continue
-    for (let at = lower.indexOf(term); at >= 0; at = lower.indexOf(term, at + term.length)) {
-      found.push([placeOf[at]!, placeOf[at + term.length]!])
-    }
-  }
   const merged: [number, number][] = []
-  for (const [start, end] of found.sort((one, other) => one[0] - other[0])) {
+  for (const [start, end] of findFolded(text, terms).sort((one, other) => one[0] - other[0])) {
     const last = merged.at(-1)
     if (last && start <= last[1]) last[1] = Math.max(last[1], end)
     else merged.push([start, end])
@@ -236,22 +229,10 @@ export function findMatchSpans(text: string, terms: readonly string[]): [start: 
   return merged
 }
 
-/** Folding may change how long a text is: `placeOf` leads back to the text as it was written. */
-function foldedPlaces(text: string): { lower: string; placeOf: number[] } {
-  let lower = ''
-  const placeOf: number[] = []
-  for (const { index, 0: letter } of text.matchAll(/.\p{M}*/gsu)) {
-    const folded = foldText(letter)
-    for (let at = 0; at < folded.length; at++) placeOf.push(index)
-    lower += folded
-  }
-  return { lower, placeOf: [...placeOf, text.length] }
-}
-
 function compareMatches(one: SemanticMatch, other: SemanticMatch): number {
   return (
     other.score - one.score ||
-    one.mediaFileName.localeCompare(other.mediaFileName) ||
+    compareNames(one.mediaFileName, other.mediaFileName) ||
     one.timeSec - other.timeSec
   )
 }
@@ -264,11 +245,6 @@ function normalizeQuery(query: string): string {
 
 function wordsOf(text: string): string[] {
   return foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
-}
-
-/** Full-width letters and ligatures read as the plain ones. */
-function foldText(text: string): string {
-  return text.normalize('NFKC').toLowerCase()
 }
 
 /** The share of the words that are there. */

@@ -1,3 +1,4 @@
+import { nameKey } from '@/base/names'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { cleanFileName, exportsPath, splitFileName } from './paths'
 import { listWorkspaceEntries, withWorkspaceLock, writeWorkspaceFile } from './workspace-files'
@@ -24,12 +25,12 @@ export async function writeExportFile(
   return withWorkspaceLock(`exports:${folder}`, write, scope)
 }
 
-/** Adds a number before the extension; letter case tells no two files apart on some disks. */
+/** Adds a number before the extension; on some disks neither letter case nor the way of writing accents tells two files apart. */
 export function freeFileName(wanted: string, taken: ReadonlySet<string>): string {
-  const takenInAnyCase = new Set([...taken].map((name) => name.toLowerCase()))
+  const takenInAnyCase = new Set([...taken].map(nameKey))
   const { stem, extension } = splitFileName(wanted)
   let name = wanted
-  for (let number = 2; takenInAnyCase.has(name.toLowerCase()); number++) {
+  for (let number = 2; takenInAnyCase.has(nameKey(name)); number++) {
     name = `${stem} (${number})${extension}`
   }
   return name

@@ -1,5 +1,6 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { createLogger } from '@/base/logger'
+import { isSameName } from '@/base/names'
 import { createStore, type Store } from '@/base/store'
 import { currentWorkspaceRoot } from '../session'
 import { readJson, withWorkspaceLock, writeJsonAtomic } from './workspace-files'
@@ -67,6 +68,5 @@ export function findNamed<Preset extends Named>(
   presets: readonly Preset[],
   name: string,
 ): Preset | undefined {
-  const wanted = name.trim().toLowerCase()
-  return presets.find((preset) => preset.name.trim().toLowerCase() === wanted)
+  return presets.find((preset) => isSameName(preset.name, name))
 }

@@ -127,7 +127,7 @@ function longestWord(words: readonly CaptionWord[]): number {
 
 function casedText(text: string, casing: CaptionRecipe['casing'], language: string | undefined): string {
   if (casing === 'source') return text
-  const locales = language && isLanguage(language) ? language : undefined
+  const locales = language && isLanguage(language) ? language : 'en'
   return casing === 'upper' ? text.toLocaleUpperCase(locales) : text.toLocaleLowerCase(locales)
 }
 

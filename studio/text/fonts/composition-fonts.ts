@@ -166,7 +166,8 @@ function lettersOf(item: TimelineItem): string {
           ]
         : []
   const words = texts.filter(Boolean).join('')
-  const letters = words && [...new Set(`${words}${words.toUpperCase()}…`)].join('')
+  const letters =
+    words && [...new Set(`${words}${words.toUpperCase()}${words.toLocaleUpperCase('tr')}…`)].join('')
   lettersByItem.set(item, letters)
   return letters
 }

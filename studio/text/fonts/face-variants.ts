@@ -50,6 +50,12 @@ export function canvasVariantFamily(request: FontRequest, text: string): string 
   return family
 }
 
+/** False from a failure on until its faces are here. */
+export function canHaveVariant(family: string): boolean {
+  const variant = variants.get(family)
+  return !variant || variant.retryAt === 0 || variant.faces.length > 0
+}
+
 /** Resolves once all variants asked for so far are in or have failed. */
 export async function faceVariantsLoaded(): Promise<void> {
   await Promise.all(loading)
@@ -102,6 +108,8 @@ async function loadVariant(
     const variant = touchVariant(family)
     for (const codePoint of codePoints) variant.codePoints.delete(codePoint)
     variant.retryAt = performance.now() + RETRY_AFTER_MS
+    // What is laid out for its forms does without them.
+    notifyFontFamiliesLoaded([request.family])
     logger.warn(`Failed to load font features of "${request.family}":`, error)
   }
 }

@@ -1,6 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import type { ResolvedSpan, TextParagraph } from '../records'
-import { hasCaps, isLowerCaseStart, splitLetters } from './letters'
+import { capsAsDrawn, hasCaps, isLowerCaseStart, splitLetters } from './letters'
 import { withCssFont } from './text-style'
 
 const SMALL_CAPITAL_SIZE = 0.7
@@ -28,7 +28,7 @@ export function applyTextCaps(
       const own = paragraph.styles.slice(letter.index, letter.index + letter.text.length)
       const style = firstOf(own)
       const span = spans[style]!
-      const upper = hasCaps(span) ? letter.text.toUpperCase() : letter.text
+      const upper = capsAsDrawn(letter.text, span)
       text += upper
       if (upper === letter.text) styles.push(...own)
       else {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ItemKeyframes, TextItem } from '@/document/records'
 import { textItem } from '../test-fonts/text-fixture'
+import { applyTextCaps } from './caps'
 import { evaluateTextStyleAtFrame, resolveTextLayoutStyle, resolveTextSpans } from './item-text'
 
 const lane = (property: string, from: number, to: number) => ({
@@ -83,4 +84,14 @@ it('lays the features and axes of a span over those of its item', () => {
   )
   expect(span).toMatchObject({ fontFeatures: { liga: 0, tnum: 1 }, fontWeight: 650 })
   expect(span!.cssFont).toBe('normal 650 40px "A \\"quoted\\" name", "Inter", sans-serif')
+})
+
+it.each([
+  ['istanbul ışıkları', undefined, 'İSTANBUL IŞIKLARI'],
+  ['sinema', 'tr', 'SİNEMA'],
+  ['cinema', undefined, 'CINEMA'],
+] as const)('writes %s in the capitals of its language', (text, textLanguage, capitals) => {
+  const spans = resolveTextSpans(textItem({ text, textLanguage, caps: 'all-caps' }))
+  const paragraph = { text, styles: Array(text.length).fill(0), span: 0 }
+  expect(applyTextCaps([paragraph], spans).paragraphs[0]!.text).toBe(capitals)
 })

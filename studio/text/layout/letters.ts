@@ -42,8 +42,13 @@ export function isLowerCaseStart(text: string): boolean {
 }
 
 /** The letters that a font must have. */
-export function capsAsDrawn(text: string, caps: ResolvedSpan['caps']): string {
-  return hasCaps({ caps }) ? text.toUpperCase() : text
+export function capsAsDrawn(text: string, span: Pick<ResolvedSpan, 'caps' | 'language'>): string {
+  return hasCaps(span) ? text.toLocaleUpperCase(span.language ?? 'en') : text
+}
+
+/** No other language than those that dot their capital İ has these letters. */
+export function languageOfLetters(text: string): ResolvedSpan['language'] {
+  return /[ıİğĞ]/.test(text.normalize('NFC')) ? 'tr' : undefined
 }
 
 /** The code point at a place in UTF-16 units. */

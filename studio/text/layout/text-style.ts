@@ -5,7 +5,7 @@ import { cssFontOf } from '../fonts/css-font'
 import { canvasVariantFamily } from '../fonts/face-variants'
 import { fontFallbackFamilies } from '../fonts/fallbacks'
 import type { FontRequest, ResolvedSpan, ResolvedTextStyle } from '../records'
-import { capsAsDrawn } from './letters'
+import { capsAsDrawn, languageOfLetters } from './letters'
 
 /** The item's style with every field filled in; never fails. */
 export function resolveTextLayoutStyle(item: TextItem): ResolvedTextStyle {
@@ -41,13 +41,14 @@ export function resolveTextSpans(
 ): ResolvedSpan[] {
   const spans: readonly TextSpan[] = item.textSpans ?? [{ text: item.text }]
   const wholeText = spans.map((span) => span.text).join('\n')
+  const language = item.textLanguage ?? languageOfLetters(wholeText)
   return spans.map((span) => {
     const caps = span.caps ?? item.caps ?? textDefaults.caps
     const fontFamily = span.fontFamily ?? item.fontFamily ?? textDefaults.fontFamily
     const fontWeightName = span.fontWeight ?? item.fontWeight ?? textDefaults.fontWeight
     const fontFeatures = mergedSettings(item.fontFeatures, span.fontFeatures)
     const fontAxes = mergedSettings(item.fontAxes, span.fontAxes)
-    const drawnText = capsAsDrawn(span.text, caps)
+    const drawnText = capsAsDrawn(span.text, { caps, language })
     const resolved = {
       text: span.text,
       fontSize: span.fontSize ?? item.fontSize ?? textDefaults.fontSize,
@@ -63,6 +64,7 @@ export function resolveTextSpans(
       underline: span.underline ?? item.underline ?? textDefaults.underline,
       strikethrough: span.strikethrough ?? item.strikethrough ?? textDefaults.strikethrough,
       caps,
+      ...(language && { language }),
       textCombineUpright: item.textCombineUpright ?? (0 as const),
     }
     const variantFamily = canvasVariants ? canvasVariantFamily(fontRequestOf(resolved), drawnText) : null

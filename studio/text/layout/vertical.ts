@@ -1,6 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import type { TextItem } from '@/document/records'
-import { canvasVariantFamily } from '../fonts/face-variants'
+import { canHaveVariant, canvasVariantFamily } from '../fonts/face-variants'
 import { familyOfCluster, hasUprightForms } from '../fonts/fallbacks'
 import type {
   DigitCombining,
@@ -29,6 +29,9 @@ export function verticalOrientationOf(codePoint: number): 'U' | 'Tu' | 'Tr' | 'R
   return 'R'
 }
 
+/** Turned, they come closer to where a column has them than upright ones do. */
+const LINE_MARKS = /[、。，．]/
+
 /** Whether a letter stands upright in a column; `turnedUpright` tells that its font has a form for it. */
 export function isUprightInVertical(
   grapheme: string,
@@ -38,7 +41,7 @@ export function isUprightInVertical(
   if (orientation !== 'mixed') return orientation === 'upright'
   const kind = verticalOrientationOf(grapheme.codePointAt(0) ?? 0)
   if (kind === 'R') return /[\uFE0F\u20E3]/.test(grapheme)
-  return kind !== 'Tr' || turnedUpright
+  return turnedUpright || (kind !== 'Tr' && !LINE_MARKS.test(grapheme))
 }
 
 /** The letters of a column; a run of up to `combine` digits shares one cell, a longer one doesn't. */
@@ -82,7 +85,8 @@ export function applyUprightSpans(
   const allSpans = [...spans]
   const wholeText = spans.map((span) => span.text).join('\n')
   const families = new Map<string, string>()
-  const uprightSpans = new Map<string, number>()
+  const uprightVersions = new Map<string, ResolvedSpan>()
+  const uprightSpans = new Map<ResolvedSpan, number>()
   const familyOf = (span: ResolvedSpan, cluster: string) => {
     const key = `${span.fontFamily}\n${cluster}`
     const family =
@@ -90,12 +94,18 @@ export function applyUprightSpans(
     families.set(key, family)
     return family
   }
-  const uprightSpanOf = (index: number, family: string) => {
+  const uprightVersionOf = (index: number, family: string) => {
     const key = `${index}\n${family}`
-    const known = uprightSpans.get(key)
+    const version = uprightVersions.get(key) ?? uprightSpan(spans[index]!, family, wholeText)
+    uprightVersions.set(key, version)
+    return version
+  }
+  const uprightSpanOf = (index: number, family: string) => {
+    const version = uprightVersionOf(index, family)
+    const known = uprightSpans.get(version)
     if (known !== undefined) return known
-    uprightSpans.set(key, allSpans.length)
-    allSpans.push({ ...uprightSpan(spans[index]!, family, wholeText), turnedSpan: index })
+    uprightSpans.set(version, allSpans.length)
+    allSpans.push({ ...version, turnedSpan: index })
     return allSpans.length - 1
   }
   const placed = paragraphs.map((paragraph): TextParagraph => {
@@ -108,9 +118,9 @@ export function applyUprightSpans(
       const text = paragraph.text.slice(start, end)
       for (const cluster of splitClustersForColumns(text, style.textCombineUpright)) {
         const family = familyOf(span, cluster.text)
+        const hasForms = uprightVersionOf(index, family).variantFamily !== undefined
         const isUpright =
-          cluster.combined ||
-          isUprightInVertical(cluster.text, style.textOrientation, hasUprightForms(family))
+          cluster.combined || isUprightInVertical(cluster.text, style.textOrientation, hasForms)
         if (!isUpright) continue
         const from = start + cluster.index
         styles.fill(uprightSpanOf(index, family), from, from + cluster.text.length)
@@ -144,11 +154,18 @@ export function setWritingMode(item: TextItem, mode: WritingMode): Partial<TextI
   }
 }
 
-/** Fonts draw brackets and full stops of columns only when asked for their vertical forms. */
+/**
+ * Fonts draw brackets and full stops of columns only when asked for their vertical forms. The system's font, which draws
+ * where a face can't be had, is not asked.
+ */
 function uprightSpan(span: ResolvedSpan, family: string, text: string): ResolvedSpan {
   const upright = { ...span, fontFamily: family, upright: true }
-  if (!hasUprightForms(family)) return withCssFont({ ...upright, variantFamily: undefined })
   const fontFeatures = { ...span.fontFeatures, vert: 1 }
-  const variantFamily = canvasVariantFamily(fontRequestOf({ ...upright, fontFeatures }), text)
-  return withCssFont({ ...upright, fontFeatures, ...(variantFamily && { variantFamily }) })
+  const variantFamily = hasUprightForms(family)
+    ? canvasVariantFamily(fontRequestOf({ ...upright, fontFeatures }), text)
+    : null
+  if (!variantFamily || !canHaveVariant(variantFamily)) {
+    return withCssFont({ ...upright, variantFamily: undefined })
+  }
+  return withCssFont({ ...upright, fontFeatures, variantFamily })
 }

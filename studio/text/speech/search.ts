@@ -1,3 +1,4 @@
+import { foldText } from '@/base/names'
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -36,7 +37,7 @@ export async function searchTimelineTranscripts(
   signal?: AbortSignal,
 ): Promise<TranscriptHit[]> {
   signal?.throwIfAborted()
-  const wanted = query.trim().toLowerCase()
+  const wanted = foldText(query.trim())
   const clips = ItemsStore.getState().items.filter(isSpeechClip)
   if (wanted === '' || clips.length === 0) return []
   const mediaIds = [...new Set(clips.map((clip) => clip.mediaId))]
@@ -45,7 +46,7 @@ export async function searchTimelineTranscripts(
   )
   signal?.throwIfAborted()
   const transcripts = new Map(mediaIds.map((id, at) => [id, loaded[at]]))
-  const tokens = wanted.split(/\s+/).map(plainWord).filter(Boolean)
+  const tokens = wanted.split(/\s+/).map(wordOf).filter(Boolean)
   return clipsOnce(clips)
     .flatMap((clip) => hitsOnClip(clip, transcripts.get(clip.mediaId)))
     .map((hit) => ({ hit, score: scoreText(hit.text, wanted, tokens) }))
@@ -56,13 +57,15 @@ export async function searchTimelineTranscripts(
     .map(({ hit }) => hit)
 }
 
+const wordOf = (text: string) => plainWord(foldText(text))
+
 /** Places of the query among the words; a single misspelt word finds those that come near. */
 export function searchTranscript(
   words: readonly string[],
   query: string,
 ): { spans: { start: number; end: number }[]; approximate: boolean } {
-  const texts = words.map(plainWord)
-  const tokens = query.trim().split(/\s+/).map(plainWord).filter(Boolean)
+  const texts = words.map(wordOf)
+  const tokens = query.trim().split(/\s+/).map(wordOf).filter(Boolean)
   const [token] = tokens
   const spansWhere = (holds: (text: string, at: number) => boolean, length = 1) =>
     texts.flatMap((text, at) => (holds(text, at) ? [{ start: at, end: at + length - 1 }] : []))
@@ -140,9 +143,9 @@ function hitsOnClip(clip: SpeechClip, transcript: Transcript | null | undefined)
 
 /** The whole query counts most, then the share of its words. */
 function scoreText(text: string, wanted: string, tokens: readonly string[]): number {
-  if (text.toLowerCase().includes(wanted)) return 2
+  if (foldText(text).includes(wanted)) return 2
   if (tokens.length === 0) return 0
-  const words = text.split(/\s+/).map(plainWord)
+  const words = text.split(/\s+/).map(wordOf)
   const found = tokens.filter((token) => words.some((word) => word.startsWith(token)))
   return found.length / tokens.length
 }

@@ -154,6 +154,7 @@ function GraphicPartWordsField({ transform, view, words, onDone }: GraphicPartWo
   return (
     <input
       className="quobrix-part-words"
+      dir="auto"
       // biome-ignore lint/a11y/noAutofocus: it opens to be typed into
       autoFocus
       defaultValue={words}

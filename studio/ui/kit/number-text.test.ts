@@ -11,6 +11,14 @@ test.each([
   ['%', '%', null],
   ['1 2', '', null],
   ['Infinity', '', null],
+  ['８０．５', '', 80.5],
+  ['ー３。５', '', -3.5],
+  ['٣٫٥', '', 3.5],
+  ['1,100', '', 1100],
+  ['1\u202f100,5', '', 1100.5],
+  ['0,125', '', 0.125],
+  ['1.234,5', '', 1234.5],
+  ['1,234,567.8', '', 1234567.8],
 ])('"%s" with the unit "%s" is %j', (text, unit, value) => {
   expect(parseNumber(text, unit)).toBe(value)
 })
@@ -22,7 +30,9 @@ test('are written as the interface language writes them, and read back', () => {
     '−1234,5',
     '2,00',
   ])
-  expect(parseNumber(formatNumber(-1234.5, 0.1))).toBe(-1234.5)
+  expect(['−1234,5', '1.100', '1.5', '1,125', '0.125'].map((text) => parseNumber(text))).toEqual([
+    -1234.5, 1100, 1.5, 1.125, 0.125,
+  ])
   installTranslator({ translate: () => undefined, language: () => 'en', onChange: () => () => {} })
 })
 

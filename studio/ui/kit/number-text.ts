@@ -21,12 +21,34 @@ export function frameRateText(fps: number): string {
   return `${formatNumber(fps, 0.01)} fps`
 }
 
-/** Reads what a person types: a comma for the point, a real minus sign, the unit behind it. */
+/**
+ * Reads what a person types: digits and signs of their own script, a comma or a point for the decimals, the unit
+ * behind it.
+ */
 export function parseNumber(text: string, unit = ''): number | null {
-  const plain = text.trim().replace('−', '-').replace(',', '.')
-  const digits = (unit && plain.endsWith(unit) ? plain.slice(0, -unit.length) : plain).trim()
+  const plain = text.normalize('NFKC').trim()
+  const written = (unit && plain.endsWith(unit) ? plain.slice(0, -unit.length) : plain)
+    .trim()
+    .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
+    // A Japanese keyboard types its own marks where minus, point and comma lie.
+    .replace(/^[−ー]/, '-')
+    .replace(/[。٫]/g, '.')
+    .replace(/[、٬]/g, ',')
+    .replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '')
+  const digits = withoutGroups(written).replace(',', '.')
   const value = Number(digits)
   return digits !== '' && Number.isFinite(value) ? value : null
+}
+
+/** "1.100" is a thousand and more in German, in English "1,100". With both marks the last one begins the decimals. */
+function withoutGroups(text: string): string {
+  const mark = text.includes('.') && text.includes(',') ? text.charAt(text.search(/[.,]/)) : groupMark()
+  const isGrouped = new RegExp(`^-?[1-9]\\d{0,2}(\\${mark}\\d{3})+(?!\\d)`).test(text)
+  return isGrouped ? text.replaceAll(mark, '') : text
+}
+
+function groupMark(): string {
+  return formatOf(1, 1).format(0.5).includes(',') ? '.' : ','
 }
 
 export function withUnit(text: string, unit: string | undefined): string {

@@ -1,5 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { classNames } from '@/ui/kit/class-names'
+import { keepTypedKeys } from '@/ui/kit/typed-keys'
 import './rename-field.css'
 
 const LONGEST_NAME = 80
@@ -35,9 +36,9 @@ export function RenameField({ name, label, className, onRename, onEnd, keepsFocu
     onEnd()
   }
   const takeKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    event.stopPropagation()
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     event.preventDefault()
+    event.stopPropagation()
     end(event.key === 'Enter' ? event.currentTarget.value : undefined)
   }
   const leave = ({ relatedTarget, currentTarget }: FocusEvent<HTMLInputElement>) => {
@@ -62,7 +63,7 @@ export function RenameField({ name, label, className, onRename, onEnd, keepsFocu
       size={Math.max(NARROWEST_CHARACTERS, name.length + 1)}
       defaultValue={name}
       onInput={(event) => fitWidth(event.currentTarget)}
-      onKeyDown={takeKey}
+      onKeyDown={keepTypedKeys(takeKey)}
       onPointerDown={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
       onBlur={leave}

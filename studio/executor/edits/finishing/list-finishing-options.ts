@@ -2,6 +2,7 @@ import { AUDIO_EFFECT_DEFINITIONS } from '@quobrix/agent-core/catalogue/audio-ef
 import { scene3DOperationSchema } from '@quobrix/agent-core/operations/scene-3d'
 import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { describeSchema } from '@quobrix/agent-core/wording/describe-schema'
+import { foldText } from '@/base/names'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
 import { transitionDefinitions } from '@/document/core/transition-catalogue'
 import { buildTextPresetFields, textStylePresets } from '@/document/values/text-style-presets'
@@ -39,9 +40,9 @@ export async function listFinishingOptions(
   _context: HandlerContext,
 ): Promise<ToolResult> {
   const all = await LISTS[category](shaderId)
-  const words = query?.toLowerCase().split(/\s+/) ?? []
+  const words = foldText(query ?? '').split(/\s+/)
   const found = all.filter((entry) => {
-    const text = JSON.stringify(entry).toLowerCase()
+    const text = foldText(JSON.stringify(entry))
     return words.every((word) => text.includes(word))
   })
   const end = offset + limit

@@ -3,6 +3,8 @@ export default {
     emptyFile: 'Die Datei ist leer',
     oldFilm: '{{format}}-Videos lassen sich nicht lesen. Speichere es als MP4 und importiere das.',
     fileType: 'Dateityp nicht unterstützt: {{type}}. Unterstützt werden: {{types}}',
+    fileTypes:
+      'Video ({{video}}), Audio ({{audio}}), Bild ({{image}}), Lottie ({{lottie}}), 3D-Modell ({{model}}), Umgebung ({{environment}})',
     longName: 'Der Dateiname ist zu lang (höchstens 255 Zeichen)',
     wrongKind: 'Diese Datei ist beschädigt oder nicht von der Art, die ihr Name angibt.',
     cutOff: 'Diese Datei ist beschädigt: Ihr Ende fehlt.',

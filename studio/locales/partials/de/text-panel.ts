@@ -28,14 +28,14 @@ export default {
       rtl: 'Von rechts nach links',
     },
     writingMode: {
-      label: 'Schreibweise',
+      label: 'Schreib­richtung',
       'horizontal-tb': 'In Zeilen',
       'vertical-rl': 'In Spalten von rechts',
       'vertical-lr': 'In Spalten von links',
     },
     textOrientation: {
       label: 'Buchstaben',
-      mixed: 'Nach Schrift',
+      auto: 'Nach Schrift',
       upright: 'Aufrecht',
       sideways: 'Gedreht',
     },

@@ -3,6 +3,8 @@ export default {
     emptyFile: 'File is empty',
     oldFilm: '{{format}} films can’t be read. Save it as an MP4 and import that.',
     fileType: 'Unsupported file type: {{type}}. Supported types: {{types}}',
+    fileTypes:
+      'video ({{video}}), audio ({{audio}}), image ({{image}}), lottie ({{lottie}}), 3D model ({{model}}), environment ({{environment}})',
     longName: 'Filename too long (max 255 characters)',
     wrongKind: 'This file is damaged, or not of the kind that its name says.',
     cutOff: 'This file is damaged: its end is missing.',

@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: 'Letters',
-      mixed: 'By script',
+      auto: 'By script',
       upright: 'Upright',
       sideways: 'Sideways',
     },

@@ -3,6 +3,8 @@ export default {
     emptyFile: 'El archivo está vacío',
     oldFilm: 'No se pueden leer videos {{format}}. Guárdalo como MP4 e impórtalo.',
     fileType: 'Tipo de archivo no admitido: {{type}}. Tipos admitidos: {{types}}',
+    fileTypes:
+      'vídeo ({{video}}), audio ({{audio}}), imagen ({{image}}), Lottie ({{lottie}}), modelo 3D ({{model}}), entorno ({{environment}})',
     longName: 'El nombre del archivo es demasiado largo (máximo 255 caracteres)',
     wrongKind: 'Este archivo está dañado o no es del tipo que indica su nombre.',
     cutOff: 'Este archivo está dañado: le falta el final.',

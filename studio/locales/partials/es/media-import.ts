@@ -4,6 +4,6 @@ export default {
     sequencesDescription:
       'Tres o más imágenes numeradas elegidas a la vez, como shot_0001.png y shot_0002.png, se convierten en un video.',
     sequenceFps: 'Velocidad de fotogramas de las secuencias de imágenes',
-    projectRate: 'La misma que el proyecto',
+    projectRate: 'La del proyecto',
   },
 }

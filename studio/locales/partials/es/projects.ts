@@ -208,7 +208,7 @@ export default {
       },
       textParentScale: 'Texto en grupos',
       textParentScaleOptions: {
-        scale: 'Se escala con el grupo',
+        scale: 'Se escala',
         reflow: 'Se redistribuye',
       },
       loudness: 'Sonoridad',

@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: 'Letras',
-      mixed: 'Según la escritura',
+      auto: 'Según la escritura',
       upright: 'Derechas',
       sideways: 'Tumbadas',
     },

@@ -1178,7 +1178,7 @@ export default {
       hint: 'Anime le nombre du texte comme un compteur.',
     },
     textChanges: {
-      title: 'Changements de texte',
+      title: 'Change­ments de texte',
       count_one: '{{count}} changement',
       count_other: '{{count}} changements',
       none: 'Aucun',

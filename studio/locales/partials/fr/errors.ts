@@ -3,6 +3,8 @@ export default {
     emptyFile: 'Le fichier est vide',
     oldFilm: 'Les vidéos {{format}} sont illisibles ici. Enregistrez-la en MP4 et importez ce fichier.',
     fileType: 'Type de fichier non pris en charge : {{type}}. Types pris en charge : {{types}}',
+    fileTypes:
+      'vidéo ({{video}}), audio ({{audio}}), image ({{image}}), Lottie ({{lottie}}), modèle 3D ({{model}}), environnement ({{environment}})',
     longName: 'Le nom du fichier est trop long (255 caractères au maximum)',
     wrongKind: 'Ce fichier est endommagé ou n’est pas du type qu’annonce son nom.',
     cutOff: 'Ce fichier est endommagé : il manque la fin.',

@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: 'Lettres',
-      mixed: 'Selon l’écriture',
+      auto: 'Selon l’écriture',
       upright: 'Droites',
       sideways: 'Couchées',
     },

@@ -3,6 +3,8 @@ export default {
     emptyFile: 'ファイルが空です',
     oldFilm: '{{format}}形式のビデオは読み込めません。MP4で保存してから読み込んでください。',
     fileType: '対応していないファイル形式です：{{type}}。対応形式：{{types}}',
+    fileTypes:
+      'ビデオ（{{video}}）、オーディオ（{{audio}}）、画像（{{image}}）、Lottie（{{lottie}}）、3Dモデル（{{model}}）、環境（{{environment}}）',
     longName: 'ファイル名が長すぎます（最大255文字）',
     wrongKind: 'このファイルは破損しているか、拡張子と中身が一致していません。',
     cutOff: 'このファイルは破損しています。末尾が欠けています。',

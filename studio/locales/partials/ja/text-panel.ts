@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: '文字の向き',
-      mixed: '文字種による',
+      auto: '文字種による',
       upright: '正立',
       sideways: '横倒し',
     },

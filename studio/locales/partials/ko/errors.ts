@@ -3,6 +3,8 @@ export default {
     emptyFile: '파일이 비어 있습니다',
     oldFilm: '{{format}} 비디오는 읽을 수 없습니다. MP4로 저장한 다음 가져오세요.',
     fileType: '지원되지 않는 파일 형식: {{type}}. 지원되는 형식: {{types}}',
+    fileTypes:
+      '비디오({{video}}), 오디오({{audio}}), 이미지({{image}}), Lottie({{lottie}}), 3D 모델({{model}}), 환경({{environment}})',
     longName: '파일 이름이 너무 깁니다(최대 255자)',
     wrongKind: '이 파일은 손상되었거나 이름이 나타내는 형식이 아닙니다.',
     cutOff: '이 파일은 손상되었습니다. 끝부분이 없습니다.',

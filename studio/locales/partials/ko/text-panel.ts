@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: '글자 방향',
-      mixed: '문자에 따라',
+      auto: '문자에 따라',
       upright: '똑바로',
       sideways: '옆으로',
     },

@@ -566,7 +566,7 @@ export default {
       },
     },
     shapeSection: {
-      fill: 'Preenchimento',
+      fill: 'Preenchi­mento',
       stroke: 'Traçado',
       editPath: 'Editar pontos',
       closed: 'Caminho fechado',
@@ -715,7 +715,7 @@ export default {
         bevel: 'Chanfro e entalhe',
         backgroundBlur: 'Desfoque de fundo',
       },
-      fill: 'Preenchimento',
+      fill: 'Preenchi­mento',
       fillHint: 'Esmaece a camada e mantém os estilos.',
       knockout: 'Vazado',
       knockouts: {

@@ -3,6 +3,8 @@ export default {
     emptyFile: 'O arquivo está vazio',
     oldFilm: 'Vídeos {{format}} não podem ser lidos. Salve como MP4 e importe esse arquivo.',
     fileType: 'Tipo de arquivo não suportado: {{type}}. Tipos suportados: {{types}}',
+    fileTypes:
+      'vídeo ({{video}}), áudio ({{audio}}), imagem ({{image}}), Lottie ({{lottie}}), modelo 3D ({{model}}), ambiente ({{environment}})',
     longName: 'O nome do arquivo é longo demais (máximo de 255 caracteres)',
     wrongKind: 'Este arquivo está danificado ou não é do tipo que o nome indica.',
     cutOff: 'Este arquivo está danificado: falta o final.',

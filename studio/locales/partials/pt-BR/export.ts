@@ -16,7 +16,7 @@ export default {
       loudness: 'Loudness',
       loudnessHint: 'Leva todo o som ao nível esperado no lugar da publicação.',
       loudnessOption: {
-        off: 'Como na mixagem',
+        off: 'Como mixado',
         social: 'Redes sociais (−14 LUFS)',
         web: 'Web (−16 LUFS)',
       },

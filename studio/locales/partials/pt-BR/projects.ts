@@ -213,7 +213,7 @@ export default {
       },
       loudness: 'Loudness',
       loudnessOptions: {
-        off: 'Como na mixagem',
+        off: 'Como mixado',
         social: 'Redes sociais',
         web: 'Web',
       },

@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: 'Letras',
-      mixed: 'Conforme a escrita',
+      auto: 'Conforme a escrita',
       upright: 'Em pé',
       sideways: 'Deitadas',
     },

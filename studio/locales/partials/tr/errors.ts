@@ -3,6 +3,8 @@ export default {
     emptyFile: 'Dosya boş',
     oldFilm: '{{format}} videoları okunamaz. MP4 olarak kaydedip onu içe aktarın.',
     fileType: 'Desteklenmeyen dosya türü: {{type}}. Desteklenen türler: {{types}}',
+    fileTypes:
+      'video ({{video}}), ses ({{audio}}), resim ({{image}}), Lottie ({{lottie}}), 3B model ({{model}}), çevre ({{environment}})',
     longName: 'Dosya adı çok uzun (en fazla 255 karakter)',
     wrongKind: 'Bu dosya hasarlı veya adının belirttiği türde değil.',
     cutOff: 'Bu dosya hasarlı: sonu eksik.',

@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: 'Harfler',
-      mixed: 'Yazıya göre',
+      auto: 'Yazıya göre',
       upright: 'Dik',
       sideways: 'Yan yatık',
     },

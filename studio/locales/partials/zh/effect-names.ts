@@ -170,7 +170,7 @@ export const effects = {
     gain: '增益',
     blackPoint: '黑点',
     whitePoint: '白点',
-    midDetail: '中间调/细节',
+    midDetail: '中间调/\u200b细节',
     colorBoost: '色彩增强',
     shadows: '阴影',
     highlights: '高光',

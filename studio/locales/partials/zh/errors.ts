@@ -3,6 +3,8 @@ export default {
     emptyFile: '文件为空',
     oldFilm: '无法读取 {{format}} 视频。请另存为 MP4 后再导入。',
     fileType: '不支持的文件类型：{{type}}。支持的类型：{{types}}',
+    fileTypes:
+      '视频（{{video}}）、音频（{{audio}}）、图片（{{image}}）、Lottie（{{lottie}}）、3D 模型（{{model}}）、环境贴图（{{environment}}）',
     longName: '文件名过长（最多 255 个字符）',
     wrongKind: '此文件已损坏，或与其扩展名的类型不符。',
     cutOff: '此文件已损坏：结尾部分缺失。',

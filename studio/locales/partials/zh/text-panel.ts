@@ -35,7 +35,7 @@ export default {
     },
     textOrientation: {
       label: '字符方向',
-      mixed: '按文字种类',
+      auto: '按文字种类',
       upright: '直立',
       sideways: '侧向',
     },

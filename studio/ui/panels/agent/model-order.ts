@@ -1,5 +1,6 @@
 import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { foldText } from '@/base/names'
 
 export interface ReasoningOption {
   /** Null leaves it to the agent. */
@@ -16,8 +17,8 @@ export function listModels(
   query: string,
   isFavorite: (modelId: string) => boolean,
 ): ModelInfo[] {
-  const sought = query.trim().toLowerCase()
-  const found = models.filter(({ id, label }) => `${label} ${id}`.toLowerCase().includes(sought))
+  const sought = foldText(query.trim())
+  const found = models.filter(({ id, label }) => foldText(`${label} ${id}`).includes(sought))
   return [...found.filter(({ id }) => isFavorite(id)), ...found.filter(({ id }) => !isFavorite(id))]
 }
 

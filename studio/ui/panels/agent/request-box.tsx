@@ -56,7 +56,7 @@ export function RequestBox({ textareaRef, pointsAtFilm }: RequestBoxProps) {
     setNotice(null)
   }
   const handleKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     send()
   }
@@ -80,6 +80,7 @@ export function RequestBox({ textareaRef, pointsAtFilm }: RequestBoxProps) {
       <AttachmentList />
       {notice && <p role="alert">{notice}</p>}
       <textarea
+        dir="auto"
         ref={textareaRef}
         rows={2}
         value={draft}

@@ -1,5 +1,4 @@
 import { Plus } from 'lucide'
-import { type KeyboardEvent, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { addCompositionControl, renameCompositionControl } from '@/document/compositions/canvas-and-controls'
 import { controlKindOf, controlledPropertiesOf } from '@/document/compositions/control-values'
@@ -8,7 +7,7 @@ import type { Composition, CompositionControl, TimelineItem } from '@/document/r
 import { IconButton } from '@/ui/kit/button'
 import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
-import { CompactInput } from '@/ui/kit/input'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PropertySection } from '@/ui/panels/inspector/property-rows'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
@@ -89,27 +88,11 @@ interface CompositionControlNameInputProps {
 function CompositionControlNameInput({ compositionId, control }: CompositionControlNameInputProps) {
   const translate = useTranslate()
   const { id, name } = control
-  const [typed, setTyped] = useState(name)
-  useEffect(() => setTyped(name), [name])
-  const takeKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key !== 'Enter' && event.key !== 'Escape') return
-    event.stopPropagation()
-    // Leaving the field reads what stands there.
-    if (event.key === 'Escape') event.currentTarget.value = name
-    event.currentTarget.blur()
-  }
   return (
-    <CompactInput
-      aria-label={translate('editor.canvasPanel.renameControl', { name })}
-      dir="auto"
-      value={typed}
-      onChange={(event) => setTyped(event.currentTarget.value)}
-      onKeyDown={takeKey}
-      onBlur={(event) => {
-        const next = event.currentTarget.value.trim()
-        setTyped(next || name)
-        renameCompositionControl(compositionId, id, next)
-      }}
+    <TextField
+      label={translate('editor.canvasPanel.renameControl', { name })}
+      value={name}
+      onCommit={(typed) => renameCompositionControl(compositionId, id, typed.trim())}
     />
   )
 }

@@ -1,8 +1,9 @@
+import { foldText } from '@/base/names'
 import './emoji-picker.css'
 import { useState } from 'react'
 import { interfaceLanguage } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
-import { Input } from '@/ui/kit/input'
+import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 
 interface EmojiPickerProps {
@@ -59,11 +60,11 @@ export function EmojiPicker({ current, onPick }: EmojiPickerProps) {
   const translate = useTranslate()
   const [search, setSearch] = useState('')
   const [flags] = useState(countryFlags)
-  const wanted = search.trim().toLowerCase()
+  const wanted = foldText(search.trim())
   const groups = [...GROUPS, { name: 'flags', entries: flags }]
     .map(({ name, entries }) => ({
       name,
-      entries: entries.filter(({ emoji, words }) => words.toLowerCase().includes(wanted) || emoji === wanted),
+      entries: entries.filter(({ emoji, words }) => foldText(words).includes(wanted) || emoji === wanted),
     }))
     .filter(({ entries }) => entries.length > 0)
   return (
@@ -76,15 +77,13 @@ export function EmojiPicker({ current, onPick }: EmojiPickerProps) {
           </Button>
         )}
       </header>
-      <Input
-        className="quobrix-compact-field"
+      <CompactInput
         type="search"
         aria-label={translate('captionEditor.searchEmoji')}
         placeholder={translate('captionEditor.searchEmoji')}
         value={search}
         autoFocus
         onChange={({ target }) => setSearch(target.value)}
-        onKeyDown={(event) => event.key !== 'Escape' && event.stopPropagation()}
       />
       <div>
         {groups.map(({ name, entries }) => (

@@ -1,10 +1,9 @@
-import { useState } from 'react'
 import type { CuePresentation } from '@/document/records'
 import { captionCanvasTransform, captionPositionPercent } from '@/text/captions/placement'
 import { mergeCuePresentation } from '@/text/captions/presentation'
 import { captionLookOf, resolveCaptionRecipe } from '@/text/captions/recipes'
 import { Button } from '@/ui/kit/button'
-import { Textarea } from '@/ui/kit/textarea'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { cancelPreview } from '../inspector/property-edits'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
@@ -45,7 +44,7 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
     commitPhraseEdit(phrase, { type: 'presentation', patch })
   return (
     <>
-      <LineTextBlock key={`${phrase.key} ${phrase.text}`} phrase={phrase} number={number} />
+      <LineTextBlock key={phrase.key} phrase={phrase} number={number} />
       <PropertySection title={translate('captionEditor.lineOverride')}>
         <FontRows style={shown} casing={shown.casing} onChange={change} />
         <SegmentedRow
@@ -95,34 +94,21 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
 function LineTextBlock({ phrase, number }: { phrase: CaptionPhrase; number: number }) {
   const translate = useTranslate()
   const { caption, text } = phrase
-  const [draft, setDraft] = useState(text)
   const label = translate('captionEditor.lineText', { number })
-  const commit = () => {
-    if (draft.trim() === '') cancelPreview([caption.id])
-    else commitLineText(phrase, draft)
+  const commit = (typed: string) => {
+    if (typed.trim() === '') cancelPreview([caption.id])
+    else commitLineText(phrase, typed)
   }
   return (
     <PropertySection title={label}>
       <PropertyRow label={translate('editor.textSection.text')} layout="stacked">
-        <Textarea
-          className="quobrix-compact-field"
-          aria-label={translate('captionEditor.lineTextField', { number })}
-          dir="auto"
+        <TextField
+          label={translate('captionEditor.lineTextField', { number })}
           rows={3}
-          value={draft}
-          onChange={({ target }) => {
-            setDraft(target.value)
-            previewLineText(phrase, target.value)
-          }}
-          onBlur={commit}
-          onKeyDown={(event) => {
-            event.stopPropagation()
-            if (event.key === 'Escape') {
-              setDraft(text)
-              cancelPreview([caption.id])
-            }
-            if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) event.currentTarget.blur()
-          }}
+          value={text}
+          onLiveChange={(typed) => previewLineText(phrase, typed)}
+          onCommit={commit}
+          onCancel={() => cancelPreview([caption.id])}
         />
       </PropertyRow>
     </PropertySection>

@@ -9,7 +9,7 @@ import { resolveCaptionRecipe } from '@/text/captions/recipes'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
-import { Textarea } from '@/ui/kit/textarea'
+import { CompactTextarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { cancelPreview } from '../inspector/property-edits'
 import { commitLineText, commitPhraseEdit, previewLineText } from './caption-edits'
@@ -176,19 +176,18 @@ function LineField({ phrase, onDone }: { phrase: CaptionPhrase; onDone(): void }
     onDone()
   }
   const handleKey = (event: KeyboardEvent) => {
-    event.stopPropagation()
     if (event.key === 'Escape') cancel()
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) save()
+    else if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) save()
+    else return
+    event.stopPropagation()
   }
   useEffect(() => () => cancelPreview([caption.id]), [caption.id])
   return (
     <div className="quobrix-caption-line-field">
-      <Textarea
-        className="quobrix-compact-field"
+      <CompactTextarea
         aria-label={translate('captionEditor.phraseText')}
         value={draft}
         rows={2}
-        dir="auto"
         autoFocus
         onFocus={({ currentTarget }) => currentTarget.select()}
         onChange={({ target }) => {

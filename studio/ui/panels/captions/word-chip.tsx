@@ -135,7 +135,6 @@ function WordField({ word, place }: { word: PhraseWord; place: SelectedWord }) {
   }
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation()
-    if (event.nativeEvent.isComposing) return
     const { key, currentTarget: field } = event
     const { selectionStart, selectionEnd, value } = field
     const atStart = selectionStart === 0 && selectionEnd === 0

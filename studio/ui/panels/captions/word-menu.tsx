@@ -11,7 +11,7 @@ import { wholeWords } from '@/text/captions/spoken-text'
 import { rewordCue } from '@/text/captions/word-edits'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { Input } from '@/ui/kit/input'
+import { CompactInput } from '@/ui/kit/input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -115,20 +115,17 @@ function FindAndReplace({ find: searched }: { find: string }) {
   return (
     <form
       className="quobrix-caption-replace"
-      onKeyDown={(event) => event.key !== 'Escape' && event.stopPropagation()}
       onSubmit={(event) => {
         event.preventDefault()
         replaceInCaptions(CaptionSelectionStore.getState().shownIds, find, replacement)
       }}
     >
-      <Input
-        className="quobrix-compact-field"
+      <CompactInput
         aria-label={translate('captionEditor.findText')}
         value={find}
         onChange={({ target }) => setFind(target.value)}
       />
-      <Input
-        className="quobrix-compact-field"
+      <CompactInput
         aria-label={translate('captionEditor.replaceText')}
         placeholder={translate('captionEditor.replaceWith')}
         value={replacement}

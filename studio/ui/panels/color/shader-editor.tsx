@@ -5,6 +5,7 @@ import type { CustomShaderDefinition } from '@/document/records'
 import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { Button } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ImportedShaderBanner } from './shader-banner'
 import { ShaderCodeField, type ShaderCodeHandle } from './shader-code-field'
@@ -17,7 +18,7 @@ import { ShaderInputTable } from './shader-input-table'
 import { ShaderIssuesList } from './shader-issues-list'
 import { ShaderPassTable } from './shader-pass-table'
 import { ShaderStatusPill } from './shader-status-pill'
-import { ShaderDescriptionField, ShaderTextField } from './shader-text-fields'
+import { ShaderTextField } from './shader-text-fields'
 import { copyShader, ShaderUseList } from './shader-use-list'
 
 /** Below the viewer, where the shader shows as it is typed. */
@@ -107,8 +108,11 @@ function ShaderWindow({ stored, use }: { stored: CustomShaderDefinition; use: Op
       </div>
       <div className="quobrix-shader-tables">
         <fieldset disabled={isOfLibrary}>
-          <ShaderDescriptionField
+          <TextField
             label={translate('shaderEditor.field.description')}
+            placeholder={translate('shaderEditor.field.description')}
+            rows={2}
+            maxLength={500}
             value={shader.description}
             onCommit={(description) => draft.change({ ...shader, description })}
           />

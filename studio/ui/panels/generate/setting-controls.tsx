@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import { entryWhere } from '@/base/list-entries'
 import { validateGenerationParams } from '@/creation/generation/generation-params'
 import type { GenerationSetting, SettingValue } from '@/creation/generation/records'
-import { CompactInput } from '@/ui/kit/input'
+import { NumberInput } from '@/ui/kit/number-input'
 import { Segmented } from '@/ui/kit/segmented'
 import { CompactChoice } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
@@ -97,26 +96,24 @@ function NumberSettingControl(
 ) {
   const { spec, value, onChange, onClear } = props
   const translate = useTranslate()
-  const [typed, setTyped] = useState<string | null>(null)
-  const take = (text: string) => {
-    setTyped(text)
-    if (text.trim() === '') return onClear()
-    const checked = validateGenerationParams(spec, text)
+  const take = (typed: number | null) => {
+    if (typed === null) return onClear()
+    const checked = validateGenerationParams(spec, typed)
     if ('value' in checked) onChange(checked.value)
   }
   return (
     <Labelled label={spec.label}>
       {(labelId) => (
-        <CompactInput
+        <NumberInput
+          className="quobrix-compact-field"
           inputMode={spec.type === 'integer' ? 'numeric' : 'decimal'}
           aria-labelledby={labelId}
           aria-valuemin={spec.min}
           aria-valuemax={spec.max}
           role="spinbutton"
           placeholder={String(spec.default ?? translate('editor.generate.random'))}
-          value={typed ?? (typeof value === 'number' ? String(value) : '')}
-          onChange={({ target }) => take(target.value)}
-          onBlur={() => setTyped(null)}
+          value={typeof value === 'number' ? value : null}
+          onChange={take}
         />
       )}
     </Labelled>

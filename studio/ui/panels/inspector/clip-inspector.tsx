@@ -120,7 +120,9 @@ function InspectorHeader({ items }: { items: readonly TimelineItem[] }) {
   const { text, title, kind } = propertiesSidebarTitle(items, translate)!
   return (
     <header>
-      <h2 data-tooltip={title === text ? '' : title}>{text}</h2>
+      <h2 dir="auto" data-tooltip={title === text ? '' : title}>
+        {text}
+      </h2>
       {kind && <span>{kind}</span>}
       <ButtonMenu
         button={<IconButton icon={MoreIcon} label={translate('editor.inspector.keying')} />}

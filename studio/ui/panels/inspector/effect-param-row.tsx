@@ -7,7 +7,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import type { EffectEntry, EffectParamSpec, GpuEffectDefinition, TimelineItem } from '@/document/records'
 import { completeEffectParams, isAnimatableEffectParam } from '@/document/values/effect-params'
 import { effectParamLabel, effectParamOptions } from '@/locales/catalogue-names'
-import { CompactInput } from '@/ui/kit/input'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from './choice-rows'
 import type { FieldFormat } from './field-format'
@@ -72,17 +72,7 @@ export function EffectParamRow({ item, entry, definition, param, spec }: EffectP
     default:
       return (
         <PropertyRow label={label}>
-          <CompactInput
-            key={String(value)}
-            aria-label={label}
-            defaultValue={String(value)}
-            onBlur={({ target }) => target.value !== value && change(target.value)}
-            onKeyDown={(event) => {
-              event.stopPropagation()
-              if (event.key === 'Escape') event.currentTarget.value = String(value)
-              if (event.key === 'Escape' || event.key === 'Enter') event.currentTarget.blur()
-            }}
-          />
+          <TextField label={label} value={String(value)} onCommit={change} />
         </PropertyRow>
       )
   }

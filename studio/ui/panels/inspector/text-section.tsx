@@ -10,14 +10,13 @@ import { textStyleName } from '@/locales/catalogue-names'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { Segmented } from '@/ui/kit/segmented'
-import { Textarea } from '@/ui/kit/textarea'
+import { CompactTextarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { applyTextStyle } from '../library/apply-text-style'
 import { useFontChoices } from '../text/font-choices'
 import { LetterRows, PLACES } from '../text/letter-rows'
-import { withoutLastLines } from '../text/line-field'
 import { RangeStyle } from '../text/range-style'
-import { patchOfTyped, useShownWords } from '../text/shown-words'
+import { patchOfTyped, useShownWords, withoutLastLines } from '../text/shown-words'
 import { markTextRange, TextRangeStore } from '../text/text-range'
 import { ChoiceRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
@@ -118,7 +117,10 @@ function WordsRow({ item }: { item: TextItem }) {
   const translate = useTranslate()
   const label = translate('editor.textSection.text')
   const field = useElement<HTMLTextAreaElement>()
-  const isTypingWanted = useStore(WordsRequestStore, (state) => state.itemId === item.id)
+  const isTypingWanted = useStore(
+    WordsRequestStore,
+    (state) => state.itemId === item.id && !state.isComposing,
+  )
   useEffect(() => {
     if (isTypingWanted) takeWordsRequest(field.current)
   }, [isTypingWanted])
@@ -142,9 +144,8 @@ function WordsRow({ item }: { item: TextItem }) {
   }
   return (
     <PropertyRow label={label} layout="stacked">
-      <Textarea
+      <CompactTextarea
         ref={field}
-        className="quobrix-compact-field"
         aria-label={label}
         placeholder={translate('editor.textSection.enterText')}
         rows={3}
@@ -158,10 +159,10 @@ function WordsRow({ item }: { item: TextItem }) {
         onBlur={({ target }) => commit(target.value)}
         onSelect={({ currentTarget }) => shown === item && markLetters(item, currentTarget)}
         onKeyDown={(event) => {
-          event.stopPropagation()
           if (event.key === 'Enter') commit(event.currentTarget.value)
           if (event.key !== 'Escape') return
           event.preventDefault()
+          event.stopPropagation()
           event.currentTarget.blur()
         }}
       />

@@ -7,6 +7,8 @@ interface WordsRequest {
   itemId: string | null
   /** Has the keyboard until the inspector shows the layer, so that no letter becomes a command. */
   typedAhead?: HTMLInputElement
+  /** It keeps the keyboard until the word that the input method is making stands. */
+  isComposing?: boolean
 }
 
 /** The text layer whose words the person wants to type; the inspector answers as soon as it shows them. */
@@ -15,10 +17,13 @@ export const WordsRequestStore = createStore<WordsRequest>(() => ({ itemId: null
 export function requestWords(itemId: string, label: string): void {
   const typedAhead = document.createElement('input')
   typedAhead.setAttribute('aria-label', label)
+  // Without room for a word the browser puts the next one before it.
   typedAhead.style.cssText =
-    'position: fixed; inset: 0 auto auto 0; width: 1px; opacity: 0; pointer-events: none'
+    'position: fixed; inset: 0 auto auto 0; width: 200px; opacity: 0; pointer-events: none'
+  typedAhead.addEventListener('compositionstart', () => WordsRequestStore.setState({ isComposing: true }))
+  typedAhead.addEventListener('compositionend', () => WordsRequestStore.setState({ isComposing: false }))
   typedAhead.addEventListener('keydown', (event) => {
-    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
     event.preventDefault()
     typedAhead.blur()
   })
@@ -47,5 +52,5 @@ export function takeWordsRequest(field: HTMLTextAreaElement): void {
 }
 
 function endRequest(): void {
-  WordsRequestStore.setState({ itemId: null, typedAhead: undefined })
+  WordsRequestStore.setState({ itemId: null, typedAhead: undefined, isComposing: false })
 }

@@ -1,4 +1,5 @@
 import type { AnimationPreset, PresetThumbnail, SavedPreset, TextPreset } from '@/animation/presets/records'
+import { foldText } from '@/base/names'
 import type { EasingConfig, ShapeType } from '@/document/records'
 import type { LibraryDrag } from '@/editing/interaction/library-drag'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
@@ -54,11 +55,11 @@ export interface EntryGroup {
 
 /** Those in which every word of the query stands, by group in the order of the first entries. */
 export function searchLibrary(query: string, entries: readonly LibraryEntry[]): EntryGroup[] {
-  const wanted = query.trim().toLowerCase().split(/\s+/)
+  const wanted = foldText(query.trim()).split(/\s+/)
   const groups = new Map<string, LibraryEntry[]>()
   for (const entry of entries) {
     const { label, description = '', group, words = [] } = entry
-    const text = [label, description, group, ...words].join(' ').toLowerCase()
+    const text = foldText([label, description, group, ...words].join(' '))
     if (!wanted.every((word) => text.includes(word))) continue
     const found = groups.get(group)
     if (found) found.push(entry)

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { focusedPlace } from '@/base/focused-place'
 import type { translate as Translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
@@ -47,9 +48,18 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
     )
   }, [translate, query, isSearching, page, slot, saved, savedEffects, savedTransitions, shaders.entries])
 
+  const search = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    // What is typed next would run as shortcuts.
+    const place = focusedPlace()
+    if (place?.isReachedByKeyboard && place.element.matches('[data-leads-to="library"]')) {
+      search.current?.focus()
+    }
+  }, [])
+
   return (
     <section className="quobrix-library" aria-label={translate(`editor.libraryCategories.${page}`)}>
-      <SearchField value={query} onChange={setQuery} />
+      <SearchField ref={search} value={query} onChange={setQuery} />
       {page === 'animations' && !isSearching && <AnimationTools slot={slot} onChooseSlot={setSlot} />}
       {page === 'shaders' && !isSearching && <ShaderLibraryTools />}
       {shaders.failed && (

@@ -1,4 +1,5 @@
 import { Search } from 'lucide'
+import type { Ref } from 'react'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
@@ -13,15 +14,17 @@ interface SearchFieldProps {
   onChange(value: string): void
   /** What is searched, where that is not the library. */
   label?: string
+  ref?: Ref<HTMLInputElement>
 }
 
-export function SearchField({ value, onChange, label: given }: SearchFieldProps) {
+export function SearchField({ value, onChange, label: given, ref }: SearchFieldProps) {
   const translate = useTranslate()
   const label = given ?? translate('library.search')
   return (
     <div className="quobrix-library-search">
       <SearchIcon size={14} />
       <CompactInput
+        ref={ref}
         type="search"
         name="library-search"
         autoComplete="off"

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { compareNames } from '@/base/names'
 import { createStore } from '@/base/store'
 import { useStore } from '@/base/use-store'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
@@ -54,11 +55,11 @@ export function useLibraryOrganization() {
 function folderChoices(organization: AssetOrganization): { id: string; label: string }[] {
   return organization.folders
     .map(({ id }) => ({ id, label: folderPath(organization, id).join(' / ') }))
-    .sort((one, other) => one.label.localeCompare(other.label))
+    .sort((one, other) => compareNames(one.label, other.label))
 }
 
 function tagsOf(media: readonly MediaMetadata[], organization: AssetOrganization): string[] {
   const tagsById = new Map(organization.assets.map(({ assetId, tags }) => [assetId, tags]))
   const tags = media.flatMap((entry) => [...(tagsById.get(entry.id) ?? []), ...entry.tags])
-  return [...new Set(tags)].sort((one, other) => one.localeCompare(other))
+  return [...new Set(tags)].sort(compareNames)
 }

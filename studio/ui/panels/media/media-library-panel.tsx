@@ -82,7 +82,6 @@ function AssetList() {
             placeholder={translate('media.searchShort')}
             value={view.query}
             onChange={({ target }) => setView({ ...view, query: target.value })}
-            onKeyDown={(event) => event.stopPropagation()}
           />
         </div>
         <IconButton

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { foldText } from '@/base/names'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -56,7 +57,7 @@ function PickerList({ type, exceptId, onPick }: Pick<MediaPickerProps, 'type' | 
   const [query, setQuery] = useState('')
   const isSearching = query.trim() !== ''
   const found = mediaItems.filter(({ id, fileName, mimeType }) => {
-    const matches = !isSearching || fileName.toLowerCase().includes(query.toLowerCase())
+    const matches = !isSearching || foldText(fileName).includes(foldText(query))
     return matches && id !== exceptId && (!type || kindOfMimeType(mimeType) === type)
   })
   const emptyText = isSearching

@@ -1,3 +1,4 @@
+import { isSameName } from '@/base/names'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { showMediaFilePicker } from '@/storage/library/file-picker'
@@ -79,7 +80,7 @@ export async function allowAccess(media: readonly MediaMetadata[]): Promise<void
 export async function relinkByName(missing: readonly MediaMetadata[]): Promise<void> {
   const handles = await showMediaFilePicker({ multiple: true })
   const pairs = missing.flatMap(({ id, fileName }) => {
-    const handle = handles.find(({ name }) => name.toLowerCase() === fileName.toLowerCase())
+    const handle = handles.find(({ name }) => isSameName(name, fileName))
     return handle ? [{ mediaId: id, handle }] : []
   })
   if (pairs.length > 0) await MediaLibraryStore.getState().relinkMediaBatch(pairs)

@@ -32,7 +32,6 @@ export function NarrationField({ scene, number, onEdit, onMark }: NarrationField
   }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     event.stopPropagation()
-    if (event.nativeEvent.isComposing) return
     const field = event.currentTarget
     if (event.key === 'Escape') {
       setDraft(null)
@@ -45,6 +44,7 @@ export function NarrationField({ scene, number, onEdit, onMark }: NarrationField
   }
   return (
     <textarea
+      dir="auto"
       className="quobrix-plan-narration"
       rows={1}
       maxLength={LONGEST_NARRATION}

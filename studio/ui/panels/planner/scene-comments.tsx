@@ -44,7 +44,7 @@ export function SceneComments({ plan, scene, field, marked, onEdit }: SceneComme
   const handleKey = (event: KeyboardEvent<HTMLInputElement>, commented: TextRange) => {
     event.stopPropagation()
     if (event.key === 'Escape') setRange(null)
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter') return
     const text = event.currentTarget.value.trim()
     if (text) add(text, commented)
   }

@@ -85,6 +85,7 @@ function OnScreenText({ plan, scene, onEdit }: Pick<SceneRowProps, 'plan' | 'sce
   return (
     <>
       <textarea
+        dir="auto"
         className="quobrix-plan-on-screen"
         rows={1}
         // Not `readOnly`, which takes the cursor away by which the keyboard marks.

@@ -6,6 +6,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
 import { CompactInput } from '@/ui/kit/input'
+import { parseNumber } from '@/ui/kit/number-text'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SearchField } from '../library/search-field'
@@ -149,7 +150,7 @@ function LottiePages({ category, query }: { category: LottieCategory; query: str
 function PageField({ number, last, onGo }: { number: number; last: number; onGo(page: number): void }) {
   const translate = useTranslate()
   const go = (text: string) => {
-    const page = Math.round(Number(text))
+    const page = Math.round(parseNumber(text) ?? 0)
     if (page >= 1 && page <= last && page !== number) onGo(page)
   }
   return (

@@ -3,12 +3,13 @@ import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import type { CompositionControl, TimelineItem } from '@/document/records'
 import { IconButton } from '@/ui/kit/button'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlainColorRow } from '../inspector/plain-color-row'
 import { commitPatch } from '../inspector/property-edits'
 import { PropertyRow, PropertySection, ResetIcon } from '../inspector/property-rows'
 import { sourceValueOfControl } from './control-source'
-import { LineField } from './line-field'
+import { withoutLastLines } from './shown-words'
 
 type CompositionItem = Extract<TimelineItem, { type: 'composition' }>
 
@@ -85,7 +86,7 @@ function OverrideRow({ item, control, source }: OverrideRowProps) {
       headerAction={reset}
       layout="stacked"
     >
-      <LineField name={name} value={value} isMultiline onCommit={change} />
+      <TextField label={name} value={value} rows={1} onCommit={(typed) => change(withoutLastLines(typed))} />
     </PropertyRow>
   )
 }

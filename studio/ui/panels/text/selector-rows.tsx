@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import type { TextItem, TextSelector } from '@/document/records'
 import { IconButton } from '@/ui/kit/button'
-import { Textarea } from '@/ui/kit/textarea'
+import { CompactTextarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { PlainNumberRow } from '../inspector/plain-number-row'
@@ -199,15 +199,14 @@ function ExpressionAmount({ itemId, amount, onCommit }: ExpressionAmountProps) {
   return (
     <>
       <PropertyRow label={label} layout="stacked">
-        <Textarea
-          className="quobrix-compact-field quobrix-text-expression"
+        <CompactTextarea
+          className="quobrix-text-expression"
           aria-label={label}
           aria-invalid={problem !== null}
           spellCheck={false}
           rows={3}
           value={draft}
           onChange={({ target }) => setDraft(target.value)}
-          onKeyDown={(event) => event.stopPropagation()}
           onBlur={() => problem === null && draft !== amount && onCommit(draft)}
         />
       </PropertyRow>

@@ -1,5 +1,5 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import { translate } from '@/base/translate'
+import { interfaceLanguage, translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TextItem } from '@/document/records'
@@ -35,7 +35,8 @@ export function patchOfTyped(
 ): Partial<TextItem> {
   const styled = shown.spanLayout === 'inline' ? shown : before
   const { text, textSpans, spanLayout } = restyleText(styled, typed, designedLineLooks(styled))
-  return patchOf({ text, textSpans, spanLayout })
+  const textLanguage = interfaceLanguage() === 'tr' ? 'tr' : undefined
+  return patchOf({ text, textSpans, spanLayout, textLanguage })
 }
 
 function wordsWith(item: TextItem, change: ReturnType<typeof shownTextChange>): ShownWords {
@@ -57,4 +58,9 @@ function nameByWords({ text, label }: TextItem, patch: Partial<TextItem>): Parti
 
 function nameOf(words: string): string {
   return cutText(words.replace(/\s+/g, ' '), LONGEST_NAME)
+}
+
+/** Many end their words with Enter, and mean no empty line. */
+export function withoutLastLines(typed: string): string {
+  return typed.replace(/\n+$/, '')
 }

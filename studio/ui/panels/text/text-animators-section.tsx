@@ -9,6 +9,7 @@ import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { defaultTextPerspective } from '@/text/drawing/animated-text'
 import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../inspector/choice-rows'
 import { PlainColorRow } from '../inspector/plain-color-row'
@@ -26,7 +27,6 @@ import {
   SELECTOR_TYPES,
   withAnimator,
 } from './animator-fields'
-import { LineField } from './line-field'
 import { SelectorRows } from './selector-rows'
 
 const PlusIcon = createIcon(Plus, 'PlusIcon')
@@ -120,8 +120,8 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
   return (
     <>
       <PropertyRow label={translate('captionEditor.styleName')}>
-        <LineField
-          name={translate('captionEditor.styleName')}
+        <TextField
+          label={translate('captionEditor.styleName')}
           value={animator.name}
           maxLength={80}
           onCommit={(text) => change((current) => ({ ...current, name: text.trim() || current.name }))}

@@ -1,12 +1,12 @@
 import type { TextCounter, TextItem } from '@/document/records'
 import { counterFromText } from '@/text/layout/counter'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { NumberRow } from '../inspector/property-fields'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
-import { LineField } from './line-field'
 
 /** How a number is written, shown by one. */
 const NUMBER_STYLES = {
@@ -73,8 +73,8 @@ export function TextCounterSection({ item }: { item: TextItem }) {
           ))}
           {(['prefix', 'suffix'] as const).map((field) => (
             <PropertyRow key={field} label={translate(`textPanel.counter.${field}`)}>
-              <LineField
-                name={translate(`textPanel.counter.${field}`)}
+              <TextField
+                label={translate(`textPanel.counter.${field}`)}
                 value={counter[field] ?? ''}
                 maxLength={LONGEST_AFFIX}
                 onCommit={(text) => change({ [field]: text || undefined })}

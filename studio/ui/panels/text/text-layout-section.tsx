@@ -1,5 +1,7 @@
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
+import { setWritingMode } from '@/text/layout/vertical'
+import type { WritingMode } from '@/text/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { ChoiceRow } from '../inspector/choice-rows'
@@ -16,7 +18,7 @@ const CHOICES = {
   textOverflow: ['ellipsis', 'clip'],
   textDirection: ['auto', 'ltr', 'rtl'],
   writingMode: ['horizontal-tb', 'vertical-rl', 'vertical-lr'],
-  textOrientation: ['mixed', 'upright', 'sideways'],
+  textOrientation: ['auto', 'upright', 'sideways'],
 } as const
 
 const KEYED = ['textPadding', 'paragraphSpacing', 'textIndent'] as const
@@ -27,15 +29,13 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
   const itemIds = items.map(({ id }) => id)
   const [first] = items as readonly [TextItem]
   const isInColumns = (first.writingMode ?? 'horizontal-tb') !== 'horizontal-tb'
-  const choiceRow = (field: keyof typeof CHOICES) => (
+  const choiceRow = (field: ChoiceField) => (
     <ChoiceRow<string>
       key={field}
       label={translate(`textPanel.${field}.label`)}
-      value={mixedPropertyValue(items, (item) => (item as TextItem)[field], initialOf(field))}
+      value={mixedPropertyValue(items, (item) => chosenIn(item as TextItem, field), initialOf(field))}
       options={CHOICES[field].map((value: string) => [value, translate(`textPanel.${field}.${value}`)])}
-      onChange={(value) =>
-        commitPatch(itemIds, () => ({ [field]: value === initialOf(field) ? undefined : value }))
-      }
+      onChange={(value) => commitPatch(itemIds, (item) => patchOfChoice(item as TextItem, field, value))}
     />
   )
   return (
@@ -89,6 +89,18 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
   )
 }
 
-function initialOf(field: keyof typeof CHOICES): string {
-  return field === 'textDirection' ? 'auto' : textDefaults[field]
+type ChoiceField = keyof typeof CHOICES
+
+function patchOfChoice(item: TextItem, field: ChoiceField, value: string): Partial<TextItem> {
+  if (field === 'writingMode') return setWritingMode(item, value as WritingMode)
+  return { [field]: value === initialOf(field) ? undefined : value }
+}
+
+function chosenIn(item: TextItem, field: ChoiceField): string | undefined {
+  // Also the name of what several layers don't share.
+  return item[field] === 'mixed' ? 'auto' : item[field]
+}
+
+function initialOf(field: ChoiceField): string {
+  return field === 'textDirection' || field === 'textOrientation' ? 'auto' : textDefaults[field]
 }

@@ -1,10 +1,9 @@
 import { Strikethrough, Underline } from 'lucide'
-import { useState } from 'react'
 import type { TextItem, TextSpan } from '@/document/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
-import { Textarea } from '@/ui/kit/textarea'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SegmentedRow } from '../captions/look-rows'
 import { cancelPreview, commitPatch } from '../inspector/property-edits'
@@ -21,7 +20,6 @@ const LINES = [
 export function TextPartsSection({ item }: { item: TextItem }) {
   const translate = useTranslate()
   const layout = partLayoutOf(item)
-  const parts = textPartsOf(item)
   return (
     <PropertySection title={translate('textPanel.parts')} defaultOpen={layout !== 'single'}>
       <SegmentedRow
@@ -32,7 +30,7 @@ export function TextPartsSection({ item }: { item: TextItem }) {
       />
       {layout !== 'single' &&
         PART_FIELDS[layout].map((field, at) => (
-          <PartField key={`${field.name} ${parts[at]!.text}`} item={item} index={at} {...field} />
+          <PartField key={field.name} item={item} index={at} {...field} />
         ))}
     </PropertySection>
   )
@@ -49,7 +47,6 @@ interface PartFieldProps {
 function PartField({ item, index, name, placeholder, rows }: PartFieldProps) {
   const translate = useTranslate()
   const part = textPartsOf(item)[index]!
-  const [draft, setDraft] = useState(part.text)
   const label = translate(`editor.textSection.${name}`)
   const patchOf = (change: Partial<TextSpan>) => {
     const textSpans = textPartsOf(item).with(index, { ...part, ...change })
@@ -72,27 +69,16 @@ function PartField({ item, index, name, placeholder, rows }: PartFieldProps) {
         )
       })}
     >
-      <Textarea
-        className="quobrix-compact-field"
-        aria-label={label}
+      <TextField
+        label={label}
         placeholder={translate(`editor.textSection.${placeholder}`)}
-        dir="auto"
         rows={rows}
-        value={draft}
-        onChange={({ target }) => {
-          setDraft(target.value)
-          PreviewOverrideStore.getState().setPropertiesPreviewNew({
-            [item.id]: patchOf({ text: target.value }),
-          })
-        }}
-        onBlur={() => {
-          if (draft === part.text) cancelPreview([item.id])
-          else commitPatch([item.id], () => patchOf({ text: draft }))
-        }}
-        onKeyDown={(event) => {
-          event.stopPropagation()
-          if (event.key === 'Escape') event.currentTarget.blur()
-        }}
+        value={part.text}
+        onLiveChange={(text) =>
+          PreviewOverrideStore.getState().setPropertiesPreviewNew({ [item.id]: patchOf({ text }) })
+        }
+        onCommit={(text) => commitPatch([item.id], () => patchOf({ text }))}
+        onCancel={() => cancelPreview([item.id])}
       />
     </PropertyRow>
   )

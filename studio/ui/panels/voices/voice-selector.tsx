@@ -1,6 +1,7 @@
 import { Mic } from 'lucide'
 import { type ReactNode, useEffect, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
+import { foldText } from '@/base/names'
 import { listVoices, type Voice } from '@/creation/generation/voices'
 import { stopVoiceSample } from '@/creation/planner/voice-samples'
 import { Button } from '@/ui/kit/button'
@@ -77,9 +78,9 @@ function VoiceList(props: Pick<VoiceSelectorProps, 'selectedId' | 'onPick' | 'la
       stopVoiceSample()
     }
   }, [translate])
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  const words = foldText(query).split(/\s+/).filter(Boolean)
   const shown = voices?.filter((voice) => {
-    const text = [voice.name, describeVoice(voice)].join(' ').toLowerCase()
+    const text = foldText([voice.name, describeVoice(voice)].join(' '))
     return (voice.cloned || !onlyCloned) && words.every((word) => text.includes(word))
   })
   const groups = [

@@ -1,5 +1,6 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { findHotkeyCommand, HOTKEY_COMMANDS, type HotkeyCommand, normalizeBinding } from '@/base/hotkeys'
+import { nameKey } from '@/base/names'
 
 export interface HotkeyImport {
   /** Only what differs from the defaults; an empty text unbinds the command. */
@@ -14,7 +15,7 @@ export interface HotkeyImport {
 const PRESET_SCHEMA = 'quobrix-studio-hotkeys'
 
 const commands = Object.entries(HOTKEY_COMMANDS) as [HotkeyCommand, { label: string; binding: string }][]
-const commandByLabel = new Map(commands.map(([key, { label }]) => [normalizeLabel(label), key]))
+const commandByLabel = new Map(commands.map(([key, { label }]) => [nameKey(label), key]))
 const commandByBinding = new Map(commands.map(([key, { binding }]) => [binding, key]))
 
 /** Reads a preset file, or a bare record from commands to bindings; entries that make no sense are counted. */
@@ -51,7 +52,7 @@ function resolvePresetCommand(entry: Record<string, unknown>): {
   if (named) return { key: named, wasRemapped: named !== id }
   const { label, defaultBinding } = entry
   const key =
-    (typeof label === 'string' && commandByLabel.get(normalizeLabel(label))) ||
+    (typeof label === 'string' && commandByLabel.get(nameKey(label))) ||
     (typeof defaultBinding === 'string' && commandByBinding.get(normalizeBinding(defaultBinding) ?? '')) ||
     null
   return { key, wasRemapped: key !== null }
@@ -82,8 +83,4 @@ function collectBindings(entries: readonly PresetBinding[], sourceVersion: numbe
     remappedCommandCount,
     sourceVersion,
   }
-}
-
-function normalizeLabel(label: string): string {
-  return label.trim().replace(/\s+/g, ' ').toLowerCase()
 }

@@ -120,7 +120,7 @@ function EmptyProjectStart({ onOpenText }: { onOpenText(): void }) {
         >
           {translate('editor.emptyProject.addMedia')}
         </Button>
-        <Button variant="ghost" size="sm" onClick={onOpenText}>
+        <Button variant="ghost" size="sm" data-leads-to="library" onClick={onOpenText}>
           {translate('editor.emptyProject.addText')}
         </Button>
       </div>

@@ -7,6 +7,7 @@ import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
 import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
+import { NumberInput } from '@/ui/kit/number-input'
 import { frameRateText } from '@/ui/kit/number-text'
 import { Choice } from '@/ui/kit/select'
 import { Textarea } from '@/ui/kit/textarea'
@@ -42,9 +43,8 @@ export default function NewProjectDialog() {
   })
   const pixels = (field: 'width' | 'height') => ({
     inputMode: 'numeric' as const,
-    value: Number.isNaN(values[field]) ? '' : values[field],
-    onChange: ({ currentTarget }: ChangeEvent<HTMLInputElement>) =>
-      change({ [field]: currentTarget.value.trim() ? Number(currentTarget.value) : Number.NaN }),
+    value: Number.isNaN(values[field]) ? null : values[field],
+    onChange: (value: number | null) => change({ [field]: value ?? Number.NaN }),
   })
 
   const create = async () => {
@@ -92,10 +92,10 @@ export default function NewProjectDialog() {
               </FormField>
               <div className="quobrix-new-project-size">
                 <FormField label={translate('projects.form.width')} problem={problemOf('width')}>
-                  <Input {...pixels('width')} />
+                  <NumberInput {...pixels('width')} />
                 </FormField>
                 <FormField label={translate('projects.form.height')} problem={problemOf('height')}>
-                  <Input {...pixels('height')} />
+                  <NumberInput {...pixels('height')} />
                 </FormField>
                 <FormField label={translate('projects.form.fps')} problem={problemOf('fps')}>
                   <Choice

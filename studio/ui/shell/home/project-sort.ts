@@ -1,3 +1,4 @@
+import { compareNames } from '@/base/names'
 import type { ProjectSummary } from '@/storage/records'
 
 export type SortField = 'name' | 'createdAt' | 'updatedAt' | 'resolution'
@@ -22,7 +23,7 @@ export function sortProjects(
 }
 
 function compare(a: ProjectSummary, b: ProjectSummary, field: SortField): number {
-  if (field === 'name') return a.name.localeCompare(b.name)
+  if (field === 'name') return compareNames(a.name, b.name)
   if (field === 'resolution') return pixelsOf(a) - pixelsOf(b)
   return a[field] - b[field]
 }

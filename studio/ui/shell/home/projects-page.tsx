@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { firstOf } from '@/base/known-entries'
 import { entryWhere } from '@/base/list-entries'
+import { foldText } from '@/base/names'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
@@ -63,7 +64,7 @@ export function ProjectsPage({ format = 'all', onCreateProject, onEditProject }:
   const [search, setSearch] = useState('')
   const [sort, setSort] = useStoredChoice('quobrix:projects:sort', SORT_VALUES, 'updated')
   const [view, setView] = useStoredChoice('quobrix:projects:view', VIEWS, 'grid')
-  const query = useDeferredValue(search).trim().toLowerCase()
+  const query = foldText(useDeferredValue(search).trim())
 
   const shown = useMemo(() => {
     const { field, direction } = entryWhere(SORT_OPTIONS, (option) => option.value === sort)
@@ -219,7 +220,7 @@ function NoProjects(props: { isSearch: boolean; format: FrameFormat; onCreatePro
 }
 
 function matches({ name, description }: ProjectSummary, query: string): boolean {
-  return name.toLowerCase().includes(query) || (description ?? '').toLowerCase().includes(query)
+  return foldText(name).includes(query) || foldText(description ?? '').includes(query)
 }
 
 function subscribeWidth(listener: () => void): () => void {

@@ -1,3 +1,4 @@
+import { compareNames } from '@/base/names'
 import { interfaceLanguage } from '@/base/translate'
 
 const CODES = [
@@ -30,5 +31,5 @@ export function languageNames(codes: readonly string[]): { code: string; name: s
   const names = new Intl.DisplayNames([interfaceLanguage()], { type: 'language' })
   return codes
     .map((code) => ({ code, name: names.of(code) ?? code }))
-    .sort((a, b) => a.name.localeCompare(b.name, interfaceLanguage()))
+    .sort((a, b) => compareNames(a.name, b.name))
 }

@@ -48,7 +48,7 @@ export function tabKeyTexts(): TabKeyTexts {
 /** Takes the keys before the page does. Held down, only cycling goes on. */
 export function listenForTabShortcuts(currentTabs: () => WindowTabs, signal: AbortSignal): void {
   const take = (event: KeyboardEvent) => {
-    if (event.defaultPrevented || event.isComposing) return
+    if (event.defaultPrevented) return
     const shortcut = tabShortcutOf(event)
     if (!shortcut) return
     event.preventDefault()

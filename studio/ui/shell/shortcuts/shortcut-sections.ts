@@ -7,6 +7,7 @@ import {
   normalizeBinding,
 } from '@/base/hotkeys'
 import { lastOf } from '@/base/known-entries'
+import { foldText } from '@/base/names'
 import type { TextIn, TextKey, translate } from '@/base/translate'
 
 interface ShortcutItem {
@@ -62,10 +63,10 @@ export function searchShortcuts({
   hotkeys,
   translate,
 }: ShortcutSearch): { section: ShortcutSection; item: ShortcutItem }[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = foldText(query.trim())
   if (!wanted) return []
   const pressed = normalizeBinding(wanted)
-  const contains = (text: string) => text.toLowerCase().includes(wanted)
+  const contains = (text: string) => foldText(text).includes(wanted)
   return sections.flatMap((section) => {
     const isSectionWanted = contains(translate(section.titleKey))
     return section.items

@@ -23,7 +23,7 @@ import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { useSeen } from '@/ui/kit/near-view'
-import { formatDecimals } from '@/ui/kit/number-text'
+import { formatDecimals, formatNumber, withUnit } from '@/ui/kit/number-text'
 import { Progress } from '@/ui/kit/progress'
 import { CompactChoice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -130,7 +130,7 @@ function ReachChoice({ kind, value, onChange }: ReachChoiceProps) {
   const label = translateText(`timeline.speechRemoval.${kind === 'silence' ? 'shortestPause' : 'reach'}`)
   const options =
     kind === 'silence'
-      ? SHORTEST_PAUSES_MS.map((ms) => [String(ms), `${ms / 1000} s`] as const)
+      ? SHORTEST_PAUSES_MS.map((ms) => [String(ms), withUnit(formatNumber(ms / 1000, 0.1), 's')] as const)
       : FILLER_REMOVAL_PRESETS.map(
           ({ id }) => [id, translateText(`timeline.speechRemoval.presets.${id}`)] as const,
         )

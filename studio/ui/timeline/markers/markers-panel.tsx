@@ -9,7 +9,7 @@ import type { Marker } from '@/document/records'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
-import { Textarea } from '@/ui/kit/textarea'
+import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { NumberFieldRow, PropertyRow } from '@/ui/panels/inspector/property-rows'
 import './markers-panel.css'
@@ -73,20 +73,12 @@ function MarkerFields({ marker }: { marker: Marker }) {
     <>
       <div className="quobrix-marker-fields">
         <PropertyRow label={translate('timeline.markers.note')} layout="stacked">
-          <Textarea
-            className="quobrix-compact-field"
-            aria-label={translate('timeline.markers.note')}
+          <TextField
+            label={translate('timeline.markers.note')}
             placeholder={translate('timeline.markers.notePlaceholder')}
-            defaultValue={note}
-            onBlur={({ target }) => setNote(target.value)}
-            onKeyDown={(event) => {
-              event.stopPropagation()
-              if (event.key === 'Enter') setNote(event.currentTarget.value)
-              if (event.key !== 'Escape') return
-              event.preventDefault()
-              event.currentTarget.value = note
-              event.currentTarget.blur()
-            }}
+            rows={2}
+            value={note}
+            onCommit={setNote}
           />
         </PropertyRow>
         <NumberFieldRow

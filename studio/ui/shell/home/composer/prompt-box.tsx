@@ -21,11 +21,10 @@ export function PromptBox(props: PromptBoxProps) {
   const suggestion = useSuggestion(value === '' && !disabled)
 
   const handleKey = (event: KeyboardEvent) => {
-    const isComposing = event.nativeEvent.isComposing
     if (event.key === 'Tab' && !event.shiftKey && suggestion) {
       event.preventDefault()
       onValueChange(suggestion)
-    } else if (event.key === 'Enter' && !event.shiftKey && !isComposing) {
+    } else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       submit()
     }
@@ -33,6 +32,7 @@ export function PromptBox(props: PromptBoxProps) {
   return (
     <div className="quobrix-prompt-box">
       <textarea
+        dir="auto"
         ref={textareaRef}
         rows={3}
         value={value}

@@ -1,5 +1,6 @@
 import { Clapperboard } from 'lucide'
 import { useEffect } from 'react'
+import { compareNames } from '@/base/names'
 import { useStore } from '@/base/use-store'
 import type { RequestChips } from '@/creation/records'
 import { seriesRequestChips } from '@/creation/series/series-episode'
@@ -30,7 +31,7 @@ export function SeriesChooser({ onChoose }: { onChoose(chips: RequestChips): voi
       </DropdownMenuSubTrigger>
       <DropdownMenuSubContent>
         {series
-          .toSorted((a, b) => a.name.localeCompare(b.name))
+          .toSorted((a, b) => compareNames(a.name, b.name))
           .map((one) => (
             <DropdownMenuItem key={one.id} onSelect={() => onChoose(seriesRequestChips(one))}>
               {one.name}

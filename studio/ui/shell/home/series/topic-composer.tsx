@@ -36,7 +36,7 @@ export function TopicComposer({ series }: { series: SeriesRecord }) {
     void send({ text: topic, chips: seriesRequestChips(series), runMode, agent, files: [], folder: null })
   }
   const handleKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     if (isReady) make()
   }
@@ -45,6 +45,7 @@ export function TopicComposer({ series }: { series: SeriesRecord }) {
       <div className="quobrix-composer" aria-busy={isSending}>
         <div className="quobrix-prompt-box">
           <textarea
+            dir="auto"
             rows={2}
             value={topic}
             disabled={isSending}
