@@ -104,6 +104,8 @@ interface CacheKeys {
   soundLevels: SoundLevels
   /** Canvases of 8 bits, which every browser copies onto the GPU; the same as `canvasPool` where that has no more. */
   uploadPool: CanvasPool
+  /** Half floats in plain memory. */
+  softPool: CanvasPool
   /** Layers and masks that look the same from frame to frame, on the GPU. */
   layerTextures: LayerTextureCache
   layerMoments: LayerMoments
@@ -119,9 +121,11 @@ export interface LayerPixels {
   /** Null for a layer that moves. */
   look: string | null
   part: Rect
-  /** In straight colour. */
+  /** In straight colour; of a soft layer they only tell where it covers something. */
   words: Uint32Array
   opacity: number
+  /** Of a soft layer: premultiplied, 65,535 is white. */
+  light?: Uint16Array
 }
 
 /** How 3D scenes are drawn other than as they are stored. */
@@ -167,6 +171,10 @@ interface DrawingState {
   isRenderingTransition?: boolean
   /** Canvases of the pool that a run of 3D layers gives back once it is drawn. */
   borrowedSurfaces?: OffscreenCanvas[]
+  /** Where the processor draws, a way over the GPU and back takes longer than the drawing. */
+  staysInMemory?: boolean
+  /** All that a run of 3D layers covers which is drawn by itself. */
+  scenePart?: Rect
   /** Items of which only the subject is drawn. */
   subjectMatteItemIds?: ReadonlySet<string>
   /** The sources that this drawing is a matte of, which must not be matted by it in turn. */

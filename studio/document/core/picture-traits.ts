@@ -1,6 +1,14 @@
-import type { EffectEntry, LayerStyles, Mask, SoundFields, TimelineItem } from '../records'
+import type {
+  EffectEntry,
+  GpuEffectDefinition,
+  LayerStyles,
+  Mask,
+  SoundFields,
+  TimelineItem,
+} from '../records'
 import { isCornerPinActive } from '../values/corner-pin'
-import { activeLayerStyles, stylesVaryEachFrame } from '../values/layer-styles'
+import { effectLayerIds } from '../values/effect-params'
+import { activeLayerStyles, liesAround, stylesVaryEachFrame } from '../values/layer-styles'
 import { getGpuEffect } from './effect-registry'
 import { patchItem } from './item-patch'
 
@@ -16,8 +24,10 @@ export type PictureTrait =
   | 'bends'
   /** Changes the picture of its source. */
   | 'recolours'
-  /** Draws on it and around it. */
+  /** Draws on it, and maybe around it. */
   | 'styles'
+  /** Draws around it alone. */
+  | 'surrounds'
   /** Is done with the drawn layer, so that drawing it is not enough. */
   | 'filters'
   /** Changes what lies below it, or is changed by that. */
@@ -26,6 +36,8 @@ export type PictureTrait =
   | 'reads'
   /** It looks different as it or the camera moves. */
   | 'moves'
+  /** Its way blurs it. */
+  | 'smears'
   /** It is another picture at each frame by itself. */
   | 'plays'
   /** Its source plays otherwise than frame by frame. */
@@ -38,6 +50,8 @@ type PictureField = Exclude<keyof TimelineItem, keyof SoundFields>
 
 const ABSENT: Traits = []
 const SPEED_TOLERANCE = 0.001
+/** Seconds that no rhythm has in common. */
+const MOMENTS = [0, 0.37, 1.91]
 
 /**
  * Whatever spares a layer a step asks here whether it can. A function answers for fields that may be set and still change
@@ -89,7 +103,7 @@ const TRAITS: {
   ...changesNothing('reverseConformPreviewUsesProxy', 'reverseConformPreviewIsSourceLevel'),
   ...changesNothing('reverseConformPreviewSourceDuration', 'reverseConformPreviewFps'),
   ...changesNothing('reverseConformStatus', 'reverseConformLocalStart'),
-  motionBlur: ['moves'],
+  motionBlur: ['smears'],
   threeD: ['moves'],
   // Content, which is drawn as it stands.
   ...changesNothing('text', 'textSpans', 'spanLayout', 'textCounter', 'textChanges', 'cues', 'transcript'),
@@ -193,9 +207,11 @@ function changesNothing<Field extends PictureField>(...fields: Field[]): Record<
 }
 
 function styleTraits(styles: LayerStyles): Traits {
+  const { backgroundBlur } = styles
+  const shown = activeLayerStyles(styles)
   return [
-    ...(activeLayerStyles(styles) ? (['styles'] as const) : []),
-    ...(styles.knockout || styles.backgroundBlur ? (['blends'] as const) : []),
+    ...(shown ? [liesAround(shown) ? ('surrounds' as const) : ('styles' as const)] : []),
+    ...(styles.knockout || (backgroundBlur && backgroundBlur.enabled !== false) ? (['blends'] as const) : []),
     ...(stylesVaryEachFrame(styles) ? (['plays'] as const) : []),
   ]
 }
@@ -203,6 +219,27 @@ function styleTraits(styles: LayerStyles): Traits {
 /** Effects do what their record in the catalogue says; of the others anything can be expected. */
 function effectTraits({ enabled, effect }: EffectEntry): Traits {
   if (enabled === false) return ABSENT
-  const { keepsCover, pointwise, category } = getGpuEffect(effect.gpuEffectType) ?? {}
-  return keepsCover || (pointwise && category === 'color') ? ['filters'] : ['filters', 'cuts', 'plays']
+  const definition = getGpuEffect(effect.gpuEffectType)
+  if (!definition) return ['filters', 'cuts', 'plays']
+  const { keepsCover, pointwise, category } = definition
+  return [
+    'filters',
+    ...(keepsCover || (pointwise && category === 'color') ? [] : (['cuts'] as const)),
+    ...(effectLayerIds(definition, effect.params).some(Boolean) ? (['reads'] as const) : []),
+    ...(holdsOverTime(definition, effect) ? [] : (['plays'] as const)),
+  ]
+}
+
+const held = new WeakMap<EffectEntry['effect'], boolean>()
+
+/** It draws the same at every moment. */
+function holdsOverTime(definition: GpuEffectDefinition, effect: EffectEntry['effect']): boolean {
+  if (definition.custom || definition.audio || definition.readsFrames) return false
+  let holds = held.get(effect)
+  if (holds === undefined) {
+    const moments = MOMENTS.map((seconds) => `${definition.packUniforms(effect.params, 1, 1, seconds)}`)
+    holds = new Set(moments).size === 1
+    held.set(effect, holds)
+  }
+  return holds
 }

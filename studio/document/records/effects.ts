@@ -1,4 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import type { Size } from '@/base/geometry'
 import {
   choiceOf,
   type Found,
@@ -87,6 +88,8 @@ export interface GpuEffectDefinition {
   pointwise?: boolean
   /** What fills the frame still does: at the edges it repeats their colours. */
   keepsCover?: boolean
+  /** The renderer makes it from other frames of the layer than the one being drawn. */
+  readsFrames?: boolean
   params: Record<string, EffectParamSpec>
   entryPoint: string
   shader: string
@@ -123,8 +126,8 @@ interface EffectAudioInput {
 /** A texture made on the CPU; `key` changes exactly when its contents would. */
 interface DataTextureSpec {
   dimension: '2d' | '3d'
-  key(values: EffectValues, colorSpace: PredefinedColorSpace): string
-  build(values: EffectValues, colorSpace: PredefinedColorSpace): DataTextureImage
+  key(values: EffectValues, colorSpace: PredefinedColorSpace, picture: Size): string
+  build(values: EffectValues, colorSpace: PredefinedColorSpace, picture: Size): DataTextureImage
 }
 
 /** RGBA in bytes, rows from the top. */

@@ -10,6 +10,11 @@ export function activeLayerStyles(styles: LayerStyles | undefined): LayerStyles 
   return shown.length > 0 ? Object.fromEntries(shown) : null
 }
 
+/** Of styles that show: the layer itself keeps its colours. */
+export function liesAround({ dropShadow, outerGlow, stroke, ...others }: LayerStyles): boolean {
+  return (stroke?.position ?? 'outside') === 'outside' && Object.keys(others).length === 0
+}
+
 /** A dissolve that dances looks different at every frame. */
 export function stylesVaryEachFrame({
   colorOverlay,

@@ -1,3 +1,4 @@
+import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
@@ -43,9 +44,10 @@ export class DataTextures {
     source: DataTexture,
     values: EffectValues,
     colorSpace: PredefinedColorSpace,
+    picture: Size,
   ): ChainTexture | null {
     const last = this.lastOfEntry.get(entryId)
-    const contentKey = source.key(values, colorSpace)
+    const contentKey = source.key(values, colorSpace, picture)
     if (last?.contentKey === contentKey) {
       if (last.cacheKey === null) return null
       const known = this.textures.get(last.cacheKey)
@@ -54,7 +56,7 @@ export class DataTextures {
     let cacheKey: string | null = `${effectId} ${contentKey}`
     if (!this.textures.has(cacheKey)) {
       try {
-        this.textures.set(cacheKey, this.upload(effectId, source, values, colorSpace))
+        this.textures.set(cacheKey, this.upload(effectId, source, values, colorSpace, picture))
       } catch (error) {
         log.warn(`Failed to build data texture for ${effectId}`, error)
         cacheKey = last?.cacheKey && this.textures.has(last.cacheKey) ? last.cacheKey : null
@@ -82,8 +84,9 @@ export class DataTextures {
     { dimension, build }: DataTexture,
     values: EffectValues,
     colorSpace: PredefinedColorSpace,
+    picture: Size,
   ): ChainTexture {
-    const { width, height, depth, data } = build(values, colorSpace)
+    const { width, height, depth, data } = build(values, colorSpace, picture)
     const size = [width, height, depth]
     const texture = this.device.createTexture({
       label: `effect-${effectId}-data`,

@@ -158,7 +158,14 @@ export class EffectChain {
     const final = this.compiled.fragment(definition, { format: textures.format, linear, hdr: holdsHdr })
     const data =
       definition.dataTexture &&
-      this.dataTextures.textureOf(entry.id, definition.id, definition.dataTexture, values, run.colorSpace)
+      this.dataTextures.textureOf(
+        entry.id,
+        definition.id,
+        definition.dataTexture,
+        values,
+        run.colorSpace,
+        textures,
+      )
     if (!final || data === null) return 0
 
     const shared: GPUBindGroupEntry[] = []

@@ -1,5 +1,5 @@
 import { clamp } from '@/base/clamp'
-import { boundsOfPoints, distanceToSegment, type Point } from '@/base/geometry'
+import { distanceToSegment, type Point, type Size } from '@/base/geometry'
 import { thinPath } from '@/base/thinned-path'
 import type { DataTextureImage, EffectValues } from '@/document/records'
 import { packedEffect } from '../packed-effect'
@@ -7,8 +7,8 @@ import { finiteOr } from '../packing'
 import { colorParam, numberParam, pixelParam, selectParam } from '../param-specs'
 import { GENERATE_WGSL, positionParam } from './generator'
 
-/** How many lines of the way share a box; what lies away from it need not look at them. */
-const STRETCH = 32
+/** Texels in a row of the texture that holds the way. */
+const ROW = 1024
 
 /** A stroke along the way that an animated brush has come; the renderer passes that way on as `trail`. */
 export const writeOn = packedEffect({
@@ -33,40 +33,49 @@ export const writeOn = packedEffect({
     },
   },
   trail: { x: 'brushX', y: 'brushY', length: 'strokeLength' },
-  dataTexture: { dimension: '2d', key: trailText, build: buildTrailTexture },
+  dataTexture: {
+    dimension: '2d',
+    key: (values, _, { width, height }) => `${width} ${height} ${brushSizeOf(values)} ${trailText(values)}`,
+    build: buildTrailTexture,
+  },
   entryPoint: 'writeOnFragment',
   pack: ({ number, share, index, rgb }, width, height) => [
     ...[...rgb('color'), share('opacity')],
-    ...[Math.max(number('brushSize'), 0) / 2, share('hardness'), index('paintStyle'), 0],
+    ...[Math.max(number('brushSize'), 0) / 2, share('hardness'), index('paintStyle')],
+    gridSide(number('brushSize')),
     ...[width, height],
   ],
   shader: /* wgsl */ `${GENERATE_WGSL}
-struct Brush { color: vec3f, opacity: f32, radius: f32, hardness: f32, style: f32, frame: vec2f }
+struct Brush { color: vec3f, opacity: f32, radius: f32, hardness: f32, style: f32, side: f32, frame: vec2f }
 @group(0) @binding(2) var<uniform> brush: Brush;
 @group(0) @binding(3) var trail: texture_2d<f32>;
 
 const ON_TRANSPARENT = 1.0;
 const REVEALS = 2.0;
 
-fn trailPoint(index: i32, row: i32) -> vec2f {
-  let bytes = round(textureLoad(trail, vec2i(index, row), 0) * 255.0);
+fn trailTexel(index: u32) -> vec4u {
+  return vec4u(round(textureLoad(trail, vec2u(index % ${ROW}, index / ${ROW}), 0) * 255.0));
+}
+
+fn trailNumber(index: u32) -> u32 {
+  let bytes = trailTexel(index);
+  return (bytes.x << 24) | (bytes.y << 16) | (bytes.z << 8) | bytes.w;
+}
+
+fn trailPoint(index: u32) -> vec2f {
+  let bytes = vec4f(trailTexel(index));
   return ((bytes.xz * 256.0 + bytes.yw) / 65535.0 * 3.0 - 1.0) * brush.frame;
 }
 
 @fragment fn writeOnFragment(input: VertexOutput) -> @location(0) vec4f {
   let position = input.position.xy;
-  let last = i32(textureDimensions(trail).x) - 1;
-  var nearest = distance(position, trailPoint(0, 0));
-  for (var start = 0; start < last; start += ${STRETCH}) {
-    let box = start / ${STRETCH} * 2;
-    let away = max(trailPoint(box, 1) - position, position - trailPoint(box + 1, 1));
-    if (max(away.x, away.y) > brush.radius + 1.0) { continue; }
-    var before = trailPoint(start, 0);
-    for (var index = start + 1; index <= min(start + ${STRETCH}, last); index++) {
-      let point = trailPoint(index, 0);
-      nearest = min(nearest, segmentDistance(position, before, point));
-      before = point;
-    }
+  let solid = brush.radius * brush.hardness - 0.5;
+  let place = vec2u(position / brush.frame * brush.side);
+  let cell = place.y * u32(brush.side) + place.x;
+  let end = trailNumber(cell + 1);
+  var nearest = brush.radius + 1.0;
+  for (var line = trailNumber(cell); line < end && nearest > solid; line += 2) {
+    nearest = min(nearest, segmentDistance(position, trailPoint(line), trailPoint(line + 1)));
   }
   let edge = softStep(brush.radius * brush.hardness - 0.5, brush.radius + 0.5, nearest);
   let cover = (1.0 - edge) * brush.opacity;
@@ -86,13 +95,25 @@ function trailText({ trail, brushX, brushY }: EffectValues): string {
 /** Half a pixel of a frame in HD, as a fraction of it. */
 const TRAIL_TOLERANCE = 0.5 / 1080
 const MOST_TRAIL_POINTS = 2048
+/** For soft edges, and what the rounding of points moves. */
+const REACH_MARGIN_PX = 2
+
+/** Cells across the frame; a wide brush reaches many. */
+function gridSide(brushSize: number): number {
+  return 2 ** clamp(Math.round(Math.log2(2048 / Math.max(1, brushSize))), 4, 6)
+}
+
+function brushSizeOf({ brushSize }: EffectValues): number {
+  return finiteOr(brushSize, 20)
+}
 
 /**
- * One texel a point: x in red and green, y in blue and alpha, 16 bits each for −1 to 2. Each pixel looks at those of the
- * stretches that pass near it, so points on the line between their neighbours are left out. The second row holds the low
- * and the high corner of each stretch.
+ * The lines of the way by the cells of a grid that their stroke touches, so that a pixel only looks at those around it.
+ * The first texels hold where the lines of each cell begin, and where the last ones end. A line has a texel for each end:
+ * x in red and green, y in blue and alpha, 16 bits each for −1 to 2. Points on the line between their neighbours are left
+ * out.
  */
-function buildTrailTexture(values: EffectValues): DataTextureImage {
+function buildTrailTexture(values: EffectValues, _: unknown, { width, height }: Size): DataTextureImage {
   const trail = trailText(values)
     .split(';')
     .filter((point, index, all) => point !== all[index - 1])
@@ -107,25 +128,60 @@ function buildTrailTexture(values: EffectValues): DataTextureImage {
   const points = bends
     .filter((_, at) => at % stride === 0 || at === bends.length - 1)
     .map((index) => trail[index]!)
-  const corners: Point[] = []
-  for (let start = 0; start < points.length - 1; start += STRETCH) {
-    const { x, y, width, height } = boundsOfPoints(points.slice(start, start + STRETCH + 1))
-    corners.push({ x, y }, { x: x + width, y: y + height })
+  const brushSize = brushSizeOf(values)
+  const side = gridSide(brushSize)
+  const reachPx = brushSize / 2 + REACH_MARGIN_PX
+  const reach = { x: reachPx / width, y: reachPx / height }
+  const cells = Array.from({ length: side ** 2 }, (): number[] => [])
+  for (const [index, start] of points.entries()) {
+    if (index > 0 && index === points.length - 1) break
+    for (const cell of cellsOf(start, points[index + 1] ?? start, side, reach)) cells[cell]!.push(index)
   }
-  const data = new Uint8Array(points.length * 8)
-  for (const [row, places] of [points, corners].entries()) {
-    places.forEach(({ x, y }, index) => {
-      data.set([...coordinateBytes(x), ...coordinateBytes(y)], (row * points.length + index) * 4)
-    })
+
+  const first = cells.length + 1
+  const texels = first + 2 * cells.reduce((sum, { length }) => sum + length, 0)
+  const rows = Math.ceil(texels / ROW)
+  const data = new Uint8Array(ROW * rows * 4)
+  const view = new DataView(data.buffer)
+  const writePoint = (texel: number, { x, y }: Point) => {
+    view.setUint16(texel * 4, storedCoordinate(x))
+    view.setUint16(texel * 4 + 2, storedCoordinate(y))
   }
-  return { width: points.length, height: 2, depth: 1, data }
+  let next = first
+  for (const [cell, lines] of cells.entries()) {
+    view.setUint32(cell * 4, next)
+    for (const line of lines) {
+      writePoint(next++, points[line]!)
+      writePoint(next++, points[line + 1] ?? points[line]!)
+    }
+  }
+  view.setUint32(cells.length * 4, next)
+  return { width: ROW, height: rows, depth: 1, data }
+}
+
+function cellsOf(start: Point, end: Point, side: number, reach: Point): number[] {
+  const cellOf = (place: number) => clamp(Math.floor(place * side), 0, side - 1)
+  const [upper, lower] = start.y < end.y ? [start, end] : [end, start]
+  const slope = (lower.x - upper.x) / (lower.y - upper.y || 1)
+  const placeAt = (y: number) => upper.x + slope * (clamp(y, upper.y, lower.y) - upper.y)
+  const cells: number[] = []
+  for (let row = cellOf(upper.y - reach.y); row <= cellOf(lower.y + reach.y); row++) {
+    const isLevel = lower.y === upper.y
+    const ends = isLevel
+      ? [upper.x, lower.x]
+      : [placeAt(row / side - reach.y), placeAt((row + 1) / side + reach.y)]
+    const last = cellOf(Math.max(...ends) + reach.x)
+    for (let column = cellOf(Math.min(...ends) - reach.x); column <= last; column++) {
+      cells.push(row * side + column)
+    }
+  }
+  return cells
 }
 
 function coordinateOf(text: string): number {
   return text.trim() === '' ? 0.5 : finiteOr(Number(text), 0.5)
 }
 
-function coordinateBytes(place: number): [high: number, low: number] {
-  const stored = Math.round(clamp((place + 1) / 3, 0, 1) * 65_535)
-  return [stored >> 8, stored & 255]
+function storedCoordinate(place: number): number {
+  return Math.round(clamp((place + 1) / 3, 0, 1) * 65_535)
 }

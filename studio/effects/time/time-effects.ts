@@ -11,6 +11,8 @@ const posterizeTime: GpuEffectDefinition = {
     frameRate: { ...numberParam('Frame Rate', 8, 1, 60), animatable: false },
     phase: { ...numberParam('Phase', 0, 0, 1, 0.01), animatable: false },
   }),
+  // It holds the frame that the layer's values are taken from.
+  readsFrames: false,
   packUniforms: ({ frameRate, phase }: EffectValues) =>
     new Float32Array([clamp(finiteOr(frameRate, 8), 1, 60), clamp(finiteOr(phase, 0), 0, 1), 0, 0]),
 }
@@ -85,6 +87,7 @@ function drawnByRenderer(
     entryPoint,
     params,
     category: 'time',
+    readsFrames: true,
     uniformSize: 16,
     packUniforms: () => new Float32Array(4),
     shader: /* wgsl */ `${EFFECT_INPUT_WGSL}

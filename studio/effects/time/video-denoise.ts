@@ -4,7 +4,6 @@ import { finiteOr, percentParam } from '../packing'
 import { layerParam, numberParam, qualityParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
-export const VIDEO_DENOISE_EFFECT_ID = 'gpu-video-denoise'
 /** Keys of the neighbouring frames, which the renderer sets. */
 export const VIDEO_DENOISE_PREVIOUS = 'previousFrame'
 export const VIDEO_DENOISE_NEXT = 'nextFrame'
@@ -14,9 +13,10 @@ const FULL_STRENGTH = 0.25
 
 /** Averages each pixel with those around it, in three frames, whose own surroundings look alike. */
 export const videoDenoise: GpuEffectDefinition = {
-  id: VIDEO_DENOISE_EFFECT_ID,
+  id: 'gpu-video-denoise',
   name: 'Video Denoise',
   category: 'blur',
+  readsFrames: true,
   params: {
     strength: numberParam('Strength', 40, 0, 100),
     temporal: numberParam('Temporal', 100, 0, 100),

@@ -3,10 +3,11 @@ import type { Point, Size } from '@/base/geometry'
 import { answerOf } from '../device'
 
 const PIXEL_BYTES = 4
+const HALVES_BYTES = 8
 const ROW_ALIGNMENT = 256
 const OPAQUE = 0xff
 
-/** Brings textures onto 2D canvases by their pixels. */
+/** Brings textures into plain memory, and onto 2D canvases by their pixels. */
 export class TexturePixels {
   /** Kept between frames, as fresh memory costs more than the copy; taken out while they are in use. */
   private idle: { buffer: GPUBuffer; image: ImageData } | null = null
@@ -41,6 +42,29 @@ export class TexturePixels {
     this.idle = { buffer, image }
   }
 
+  /** Of an `rgba16float` texture, as `read` gets them, in rows of `stride` halves. */
+  async readHalves<Result>(
+    texture: GPUTexture,
+    read: (halves: Uint16Array, stride: number) => Result,
+  ): Promise<Result> {
+    const bytesPerRow = alignedRow(texture.width * HALVES_BYTES)
+    const buffer = this.device.createBuffer({
+      label: 'texture-halves',
+      size: bytesPerRow * texture.height,
+      usage: GPUBufferUsage.COPY_DST | GPUBufferUsage.MAP_READ,
+    })
+    try {
+      const encoder = this.device.createCommandEncoder({ label: 'texture-halves' })
+      const size = [texture.width, texture.height]
+      encoder.copyTextureToBuffer({ texture }, { buffer, bytesPerRow }, size)
+      this.device.queue.submit([encoder.finish()])
+      await answerOf(this.device, buffer.mapAsync(GPUMapMode.READ))
+      return read(new Uint16Array(buffer.getMappedRange()), bytesPerRow / 2)
+    } finally {
+      buffer.destroy()
+    }
+  }
+
   destroy(): void {
     this.idle?.buffer.destroy()
     this.idle = null
@@ -64,7 +88,11 @@ export class TexturePixels {
 }
 
 function paddedRow({ width }: Size): number {
-  return Math.ceil((width * PIXEL_BYTES) / ROW_ALIGNMENT) * ROW_ALIGNMENT
+  return alignedRow(width * PIXEL_BYTES)
+}
+
+function alignedRow(bytes: number): number {
+  return Math.ceil(bytes / ROW_ALIGNMENT) * ROW_ALIGNMENT
 }
 
 /** Images hold straight colour. A canvas without alpha has black behind the picture. */

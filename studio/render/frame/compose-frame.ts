@@ -67,10 +67,14 @@ export async function composeFrameLayers(
 }
 
 /** The same without a canvas; null where light isn't mixed on the GPU, or it failed. The caller releases it. */
-export async function composeAsLight({ stack, tasks }: FrameToCompose): Promise<LinearComposition | null> {
+export async function composeAsLight(
+  { stack, tasks }: FrameToCompose,
+  /** All that they cover, where that is known. */
+  part: Rect | null = null,
+): Promise<LinearComposition | null> {
   const { gpu } = stack.rctx
   if (!gpu.ensureLinear() || !gpu.linear) return null
-  const composition = new LinearComposition(gpu.linear, stack.rctx, stack.frame)
+  const composition = new LinearComposition(gpu.linear, stack.rctx, stack.frame, part)
   try {
     await compose({ stack, tasks }, composition, null)
     return composition

@@ -54,6 +54,8 @@ type Kind = keyof typeof KINDS
 
 const corner = { x: 0, y: 0 }
 const eye = { cx: 40, cy: 30, rx: 20, ry: 15, angle: 0, px: 50, py: 35 }
+const glow = { color: '#40ff80', opacity: 0.8, size: 20, spread: 10 }
+const shadow = { ...glow, color: '#c00000', distance: 8, angle: 120 }
 const vertices: [number, number][] = [
   [0.1, 0.1],
   [0.8, 0.2],
@@ -117,6 +119,10 @@ const SETTINGS: [name: string, Changes][] = [
     { transform: { [field]: value }, ...(ACTS_IN_3D.test(field) && { threeD: true }) },
   ]),
   ['blendMode', { blendMode: 'multiply' }],
+  [
+    'styles around it',
+    { layerStyles: { dropShadow: shadow, outerGlow: glow, stroke: { color: '#ffffff' } } },
+  ],
   ['subjectMatte', { subjectMatte: { kind: 'person', cutOut: true } }],
 ]
 

@@ -36,7 +36,7 @@ export async function taskLook(task: LayerTask, stack: LayerStack): Promise<stri
   const { item, transform, effects, masks, renderFrame } = request
   const cuts = masks.map((mask) => mask.look)
   const traits = layerTraits(item, rctx, effects)
-  if (cuts.includes(null) || hasAny(traits, ['reads', 'moves', 'plays'])) return null
+  if (cuts.includes(null) || hasAny(traits, ['reads', 'moves', 'smears', 'plays'])) return null
   const options = { collapsedLayers: task.collapsedLayers }
   const look = await layerLook(
     buildItemDrawRequest(item, transform, renderFrame, rctx, { masksAbove: masks, options }),

@@ -1,7 +1,9 @@
 import { linearToSrgb, srgbToLinear } from '@/base/color'
 
-const BRIGHTEST = 0xffff
+export const BRIGHTEST = 0xffff
 const OPAQUE = 0xff000000
+/** The word of a pixel that its light tells more of. It isn't opaque, so that it is always mixed. */
+export const COVERED = 0x01000000
 const DITHER_SIDE = 64
 
 /** Light of each 8-bit code. */
@@ -34,18 +36,47 @@ export function lightMixer(opacity: number) {
     const share = ((top >>> 24) / 255) * opacity
     if (share === 0) return bottom
     if (share === 1) return top
-    const rest = 1 - share
-    const dither = DITHER[(y % DITHER_SIDE) * DITHER_SIDE + (x % DITHER_SIDE)]!
-    const red = LIGHT[top & 255]! * share + LIGHT[bottom & 255]! * rest
-    const green = LIGHT[(top >> 8) & 255]! * share + LIGHT[(bottom >> 8) & 255]! * rest
-    const blue = LIGHT[(top >> 16) & 255]! * share + LIGHT[(bottom >> 16) & 255]! * rest
-    return (
-      OPAQUE |
-      (((CODES[blue | 0]! + dither) >> 8) << 16) |
-      (((CODES[green | 0]! + dither) >> 8) << 8) |
-      ((CODES[red | 0]! + dither) >> 8)
-    )
+    const red = LIGHT[top & 255]! * share
+    const green = LIGHT[(top >> 8) & 255]! * share
+    const blue = LIGHT[(top >> 16) & 255]! * share
+    return addOver(bottom, red, green, blue, share, x, y)
   }
+}
+
+/** The same for a layer as light, `width` pixels wide, whose soft edges need more than 8 bits. */
+export function softLightMixer(light: Uint16Array, width: number, opacity: number) {
+  return (bottom: number, _top: number, x: number, y: number): number => {
+    const at = (y * width + x) * 4
+    const red = light[at]! * opacity
+    const green = light[at + 1]! * opacity
+    const blue = light[at + 2]! * opacity
+    return addOver(bottom, red, green, blue, (light[at + 3]! / BRIGHTEST) * opacity, x, y)
+  }
+}
+
+/** Adds premultiplied light over an opaque pixel, of which it hides a share. */
+function addOver(
+  bottom: number,
+  red: number,
+  green: number,
+  blue: number,
+  share: number,
+  x: number,
+  y: number,
+): number {
+  const rest = 1 - share
+  const dither = DITHER[(y % DITHER_SIDE) * DITHER_SIDE + (x % DITHER_SIDE)]!
+  return (
+    OPAQUE |
+    (((codeOf(blue + LIGHT[(bottom >> 16) & 255]! * rest) + dither) >> 8) << 16) |
+    (((codeOf(green + LIGHT[(bottom >> 8) & 255]! * rest) + dither) >> 8) << 8) |
+    ((codeOf(red + LIGHT[bottom & 255]! * rest) + dither) >> 8)
+  )
+}
+
+/** Glows add up to more than white. */
+function codeOf(light: number): number {
+  return CODES[light < BRIGHTEST ? light | 0 : BRIGHTEST]!
 }
 
 function fract(value: number): number {

@@ -74,6 +74,13 @@ export class LinearComposition implements LayerComposition {
     return this.part ? null : this.compositor.light(this.openTarget())
   }
 
+  /** The same in plain memory, also of a part; null where a graphics card draws. */
+  async readLight<Result>(read: (halves: Uint16Array, stride: number) => Result): Promise<Result | null> {
+    this.mixSingle()
+    const { pixels } = this.compositor
+    return pixels ? pixels.readHalves(this.compositor.light(this.openTarget()), read) : null
+  }
+
   /** The stack in the encoding of the canvas, premultiplied, in a texture of the pool. */
   encode(): GPUTexture {
     this.mixSingle()

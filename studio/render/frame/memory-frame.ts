@@ -13,10 +13,12 @@ import type { RgbaUnit } from './layer-composition'
 import { drawPlainLayer, type ItemTask, isPlainLayer, type LayerTask } from './layer-tasks'
 import { mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
-import { isFullyOccludingItem } from './occlusion'
+import { isFullyOccludingItem, opaqueBoxOf } from './occlusion'
 import { touchedPart } from './touched-part'
 import { transitionSideBlends } from './transition-sides'
 
+/** Far less than a pixel. */
+const SAME = 1e-3
 /** What a plain layer may have on it that is quickly drawn on a canvas. */
 const DRAWN_ALONE: readonly PictureTrait[] = ['places', 'crops', 'plays', 'retimes']
 
@@ -49,8 +51,21 @@ export async function drawInMemory(
   } else if (lowest.type === 'transition') {
     await drawCrossfade(target, lowest.transition, lowest.trackOrder, inMemory)
   } else await drawPlainLayer(target, lowest, stack)
-  for (const task of above) await drawAbove(target, task, inMemory)
+  for (const task of above) {
+    if (await hidesWholePixels(task, stack)) await drawPlainLayer(target, task, stack)
+    else await drawAbove(target, task, inMemory)
+  }
   return true
+}
+
+/** Nothing of it mixes with what lies below. */
+async function hidesWholePixels(task: ItemTask, stack: LayerStack): Promise<boolean> {
+  const box = await opaqueBoxOf(task.item, task.trackOrder, stack)
+  return box !== null && [box.x, box.y, box.width, box.height].every(isWhole)
+}
+
+function isWhole(length: number): boolean {
+  return Math.abs(length - Math.round(length)) < SAME
 }
 
 /** With opaque pixels alone, and without a need of the GPU. */
@@ -70,12 +85,16 @@ export async function coversFrame(task: LayerTask, stack: LayerStack): Promise<b
   return true
 }
 
-/** A plain layer that can lie over opaque pixels without the GPU. */
-export function isMixable(task: LayerTask, stack: LayerStack): task is ItemTask {
+/** A plain layer that can lie over opaque pixels without the GPU, but for what the caller sees to. */
+export function isMixable(
+  task: LayerTask,
+  stack: LayerStack,
+  seenTo: readonly PictureTrait[] = [],
+): task is ItemTask {
   if (task.type !== 'item' || task.readsBelow || !isPlainLayer(task, stack)) return false
   const { type } = task.item
   const isAlone = type !== 'composition' && type !== 'controller'
-  return isAlone && hasOnly(layerTraits(task.item, stack.rctx), DRAWN_ALONE)
+  return isAlone && hasOnly(layerTraits(task.item, stack.rctx), [...DRAWN_ALONE, ...seenTo])
 }
 
 async function drawCrossfade(

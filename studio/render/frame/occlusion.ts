@@ -1,6 +1,6 @@
 import type { RenderSpan } from '@/animation/records'
 import { placePoint } from '@/animation/values/box-matrix'
-import { boundsOfPoints, type Size } from '@/base/geometry'
+import { boundsOfPoints, type Rect, type Size } from '@/base/geometry'
 import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
 import type { TimelineItem } from '@/document/records'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
@@ -38,11 +38,28 @@ export async function firstOccludingTrackOrder(
 export async function isFullyOccludingItem(
   item: TimelineItem,
   trackOrder: number,
-  { frame, rctx, activeMasks, adjustmentLayers }: LayerStack,
+  stack: LayerStack,
   /** Beyond the clip's own, as in a transition. */
   renderSpan?: RenderSpan,
 ): Promise<boolean> {
-  if (!isPicture(item) || masksAbove(activeMasks, trackOrder).length > 0) return false
+  const { width, height } = stack.rctx.canvasSettings
+  const box = await opaqueBoxOf(item, trackOrder, stack, renderSpan)
+  return (
+    box !== null &&
+    Math.max(box.x, box.y) <= EDGE_TOLERANCE &&
+    box.x + box.width >= width - EDGE_TOLERANCE &&
+    box.y + box.height >= height - EDGE_TOLERANCE
+  )
+}
+
+/** Where an upright picture lies whose pixels are all known to be opaque; null for any other one. */
+export async function opaqueBoxOf(
+  item: TimelineItem,
+  trackOrder: number,
+  { frame, rctx, activeMasks, adjustmentLayers }: LayerStack,
+  renderSpan?: RenderSpan,
+): Promise<Rect | null> {
+  if (!isPicture(item) || masksAbove(activeMasks, trackOrder).length > 0) return null
   const current = rctx.getCurrentItem(item)
   const above = adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder)
   const { canvasSettings: canvas } = rctx
@@ -52,10 +69,10 @@ export async function isFullyOccludingItem(
   const { item: shown } = buildItemDrawRequest(current, transform, heldFrame, rctx)
   const { opacity, rotation, skew = 0, cornerRadius = 0 } = transform
   const effects = [shown, ...above.map(({ layer }) => layer)].flatMap((layer) => effectsOf(layer, rctx))
-  if (!hasOnly(layerTraits(shown, rctx, effects), COVERS_STILL)) return false
-  if (opacity < 1 || rotation % 180 !== 0 || skew !== 0 || cornerRadius > 0) return false
+  if (!hasOnly(layerTraits(shown, rctx, effects), COVERS_STILL)) return null
+  if (opacity < 1 || rotation % 180 !== 0 || skew !== 0 || cornerRadius > 0) return null
   const size = await opaqueSizeOf(shown, heldFrame, rctx)
-  if (!size) return false
+  if (!size) return null
   const { viewportRect, featherPixels } = mediaDrawRects(
     size.width,
     size.height,
@@ -68,13 +85,7 @@ export async function isFullyOccludingItem(
   // A half turn or a flip about an anchor beside the middle moves it.
   const turn = layerTurn(shown, transform, canvas)
   const corners = [viewportRect, { x: right, y: bottom }].map((corner) => placePoint(turn, corner))
-  const { x, y, width, height } = boundsOfPoints(corners)
-  return (
-    Object.values(featherPixels).every((feather) => feather === 0) &&
-    Math.max(x, y) <= EDGE_TOLERANCE &&
-    x + width >= canvas.width - EDGE_TOLERANCE &&
-    y + height >= canvas.height - EDGE_TOLERANCE
-  )
+  return Object.values(featherPixels).every((feather) => feather === 0) ? boundsOfPoints(corners) : null
 }
 
 function isPicture(item: TimelineItem): boolean {

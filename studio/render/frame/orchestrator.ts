@@ -70,9 +70,9 @@ export interface RenderOptions {
   getRevision?(): number
 }
 
-/** Of the GPU, within one frame. */
 /** Of a canvas that names none. */
 const BACKGROUND_COLOR = '#000000'
+/** Of the GPU, within one frame. */
 const MAX_LOSSES = 3
 const SWITCH_SECONDS = 1
 const SOUND_WAIT_MS = 3000
@@ -273,6 +273,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.rctx.gpu.dispose()
     this.rctx.canvasPool.dispose()
     this.rctx.uploadPool.dispose()
+    this.rctx.softPool.dispose()
   }
 
   private async drawFrame(filmFrame: number, taker?: FilmTaker): Promise<'drawn' | 'taken'> {

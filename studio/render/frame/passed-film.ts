@@ -22,12 +22,11 @@ import type { DecodedImage, LayerPixels, LayerRenderRequest, LayerStack, RenderC
 import type { FrameToCompose } from './compose-frame'
 import { type FilmEffect, filmEffectsOf } from './film-effects'
 import { type FilmPart, mixFilms } from './film-mixing'
-import { taskLook } from './frame-look'
-import type { ItemTask, LayerTask } from './layer-tasks'
-import { lightMixer } from './light-mixing'
-import { coversFrame, isMixable, withLayerAlone } from './memory-frame'
+import { type PixelReader, pixelReaderOf } from './layer-pixels'
+import type { LayerTask } from './layer-tasks'
+import { lightMixer, softLightMixer } from './light-mixing'
+import { coversFrame, isMixable } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
-import { touchedPart } from './touched-part'
 
 /** Of a pixel, by which a picture may miss the edge of the frame: whole numbers seldom have its exact shape. */
 const SLACK = 0.5
@@ -62,7 +61,7 @@ interface LentFilm extends Omit<FilmPart, 'planes'> {
 interface FilmFrame {
   /** Films that fill it: one, or two that fade over; none where the background does. */
   fills: readonly Fill[]
-  above: readonly ItemTask[]
+  above: readonly { task: LayerTask; readPixels: PixelReader }[]
 }
 
 /**
@@ -75,7 +74,7 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
   const planned = await planFrame(frame)
   if (!planned) return false
   const { fills, above } = planned
-  const lendInset = (task: ItemTask) => {
+  const lendInset = ({ task }: FilmFrame['above'][number]) => {
     const inset = insetOf(task, stack)
     return inset && lendFilm(inset, stack)
   }
@@ -92,9 +91,14 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
   const size = sizeOf(stack)
   try {
     if (covers.includes(null) || !hasEvenSides(size)) return false
-    const layers = above.map((task, at) => insets[at] ?? task)
+    const layers: (LentFilm | LayerPixels)[] = []
+    for (const [at, { readPixels }] of above.entries()) {
+      const layer = insets[at] ?? (await readPixels())
+      if (!layer) return false
+      layers.push(layer)
+    }
     const planes = first ? await changedPlanes(first) : bt709Planes(background!, size)
-    await drawOver({ planes, ...size }, fading ? [fading, ...layers] : layers, stack)
+    await drawOver({ planes, ...size }, fading ? [fading, ...layers] : layers)
     taker.take(frameOfPlanes(planes, size))
     return true
   } finally {
@@ -109,10 +113,15 @@ async function planFrame({ stack, tasks, background }: FrameToCompose): Promise<
   const isFilled = fills.length > 0
   const above = isFilled ? others : tasks
   const canMix = stack.rctx.canvasSettings.colorBlending === 'linear' && hasEvenSides(sizeOf(stack))
-  const canLieAbove = (task: LayerTask): task is ItemTask => canMix && isMixable(task, stack)
-  if (!above.every(canLieAbove) || (fills.length > 1 && !canMix)) return null
+  if (fills.length > 1 && !canMix) return null
   if (!isFilled && background?.[3] !== 1) return null
-  return { fills, above }
+  const layers: FilmFrame['above'][number][] = []
+  for (const task of above) {
+    const readPixels = canMix && (await pixelReaderOf(task, stack))
+    if (!readPixels) return null
+    layers.push({ task, readPixels })
+  }
+  return { fills, above: layers }
 }
 
 function sizeOf({ rctx }: LayerStack): Size {
@@ -143,7 +152,8 @@ async function fillsOf(task: LayerTask, stack: LayerStack): Promise<Fill[]> {
   ]
 }
 
-function insetOf(task: ItemTask, stack: LayerStack): Fill | null {
+function insetOf(task: LayerTask, stack: LayerStack): Fill | null {
+  if (!isMixable(task, stack)) return null
   if (task.item.type !== 'video' && task.item.type !== 'image') return null
   const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
   return { request, opacity: request.transform.opacity, isInset: true }
@@ -232,11 +242,7 @@ function isSame(one: Rect, other: Rect): boolean {
 }
 
 /** Lays films and other layers over what the picture holds. */
-async function drawOver(
-  picture: Bt709Picture,
-  above: readonly (LentFilm | ItemTask)[],
-  stack: LayerStack,
-): Promise<void> {
+async function drawOver(picture: Bt709Picture, above: readonly (LentFilm | LayerPixels)[]): Promise<void> {
   for (const layer of above) {
     if ('film' in layer) {
       const planes = await changedPlanes(layer)
@@ -244,26 +250,10 @@ async function drawOver(
       giveBackBytes(planes)
       continue
     }
-    const { part, words, opacity } = await layerPixels(layer, stack)
-    drawOnBt709(picture, part, words, opacity, lightMixer(opacity))
+    const { part, words, opacity, light } = layer
+    const mix = light ? softLightMixer(light, part.width, opacity) : lightMixer(opacity)
+    drawOnBt709(picture, part, words, opacity, mix)
   }
-}
-
-/** Those of the frame before while the layer stands still. */
-async function layerPixels(task: ItemTask, stack: LayerStack): Promise<LayerPixels> {
-  const { canvasSettings, uploadPool, stillLayers } = stack.rctx
-  const look = await taskLook(task, stack)
-  const known = stillLayers?.get(task.item.id)
-  if (look !== null && known?.look === look) return known
-  const { width, height, colorSpace } = canvasSettings
-  const part = touchedPart([task], stack) ?? { x: 0, y: 0, width, height }
-  const inMemory = { ...stack, rctx: { ...stack.rctx, canvasPool: uploadPool } }
-  const drawn = await withLayerAlone(task, inMemory, (context, opacity) => {
-    const { data } = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
-    return { look, part, opacity, words: new Uint32Array(data.buffer) }
-  })
-  if (look !== null) stillLayers?.set(task.item.id, drawn)
-  return drawn
 }
 
 /** Of what lies in the film's box, with its effects. */

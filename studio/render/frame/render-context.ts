@@ -1,5 +1,5 @@
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
-import { CanvasPool, type CanvasSettings2D } from '@/base/canvas-pool'
+import { CanvasPool, type CanvasSettings2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import { EffectsPipeline } from '@/effects/pipeline'
@@ -93,6 +93,10 @@ export function createRenderContext({
           context: { colorSpace, willReadFrequently: isInMemory },
         })
       : canvasPool,
+    softPool: new CanvasPool(surface.width, surface.height, {
+      initial: 0,
+      context: { colorSpace, colorType: 'float16', ...IN_MEMORY },
+    }),
     keyframesMap: new Map(),
     getCurrentKeyframes: () => undefined,
     getCurrentItem: (item) => item,
@@ -125,7 +129,10 @@ export function createRenderContext({
     layerTextures: new LayerTextureCache(),
     layerMoments: createLayerMoments(),
     planeSurfaces: new ItemSurfaceCache(),
-    stillLayers: new LruCache({ maxBytes: MAX_STILL_BYTES, sizeOf: ({ words }) => words.byteLength }),
+    stillLayers: new LruCache({
+      maxBytes: MAX_STILL_BYTES,
+      sizeOf: ({ words, light }) => words.byteLength + (light?.byteLength ?? 0),
+    }),
     subCompRenderData: nested,
     instanceSubCompRenderDataCache: new Map(),
     compositionStack: new Set(),

@@ -162,6 +162,43 @@ const FILMS: [string, Film][] = [
     'effects that blur',
     { layers: [makeSolid('a', '#e05030', { ...upper, ...effect('gpu-gaussian-blur', {}) })] },
   ],
+  [
+    'an effect that glows',
+    { layers: [makeSolid('a', '#e05030', { ...upper, ...effect('gpu-glow', { radius: 4 }) })] },
+  ],
+  [
+    'soft and sharp styles on a layer that moves',
+    {
+      layers: [
+        makeSolid('a', '#e05030', {
+          ...upper,
+          layerStyles: {
+            outerGlow: { color: '#ffee88', opacity: 0.9, size: 30, spread: 0 },
+            stroke: { color: '#ffffff', size: 6, position: 'outside' },
+          },
+        }),
+      ],
+      keyframes: [wayOf('a')],
+    },
+  ],
+  [
+    'motion blur along a straight way',
+    { layers: [makeSolid('a', '#e05030', { ...upper, motionBlur: true })], keyframes: [wayOf('a')] },
+  ],
+  [
+    'motion blur of a turn',
+    {
+      layers: [makeSolid('a', '#e05030', { ...upper, motionBlur: true })],
+      keyframes: [
+        makeKeys('a', {
+          rotation: [
+            [0, 0],
+            [40, 400],
+          ],
+        }),
+      ],
+    },
+  ],
   ['effects that move', { layers: [makeSolid('a', '#e05030', { ...upper, ...effect('gpu-grain', {}) })] }],
   [
     'an adjustment layer',
@@ -174,6 +211,19 @@ const FILMS: [string, Film][] = [
   ],
   ['a blend mode', { layers: [makeSolid('a', '#e05030', { ...upper, blendMode: 'overlay' })] }],
   ['a 3D layer', { layers: [makeSolid('a', '#e05030', { ...upper, threeD: { rotationY: 40 } })] }],
+  [
+    'a solid shape',
+    {
+      layers: [
+        makeSolid('a', '#e05030', {
+          ...upper,
+          threeD: true,
+          extrusion: { depth: 40 },
+          transform: { width: 120, height: 90, rotationY: 40 },
+        }),
+      ],
+    },
+  ],
   [
     'a 3D model',
     {

@@ -34,7 +34,7 @@ export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
   const { item, transform, rctx } = request
   const { canvasSettings: canvas } = rctx
   const isPlain =
-    !hasAny(pictureTraits(item, []), ['moves', 'bends']) &&
+    !hasAny(pictureTraits(item, []), ['moves', 'smears', 'bends']) &&
     !drawsAsOne(item) &&
     !layerMaskPlan(item.masks) &&
     clippingGroupsOf(item, canvas).length === 0

@@ -10,7 +10,7 @@ import { resolveTrackMedia } from '@/media/frames/item-sources'
 import { withOffscreenRenderer } from '../frame/stills'
 
 /** What acts on the layer from outside its own picture. */
-const FROM_OUTSIDE: readonly PictureTrait[] = ['places', 'bends', 'reads', 'filters', 'moves']
+const FROM_OUTSIDE: readonly PictureTrait[] = ['places', 'bends', 'reads', 'filters', 'moves', 'smears']
 
 /** The layer in its own box as it looks at a timeline frame, upright and without effects; null without a box. */
 export async function renderLayerAlone(

@@ -47,6 +47,7 @@ export function testRenderContext(
     canvasSettings,
     canvasPool,
     uploadPool: canvasPool,
+    softPool: canvasPool,
     layerTextures: new LayerTextureCache(),
     layerMoments: createLayerMoments(),
     soundLevels: new SoundLevels(() => {}),

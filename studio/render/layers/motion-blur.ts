@@ -1,6 +1,7 @@
 import { multiply, placePoint } from '@/animation/values/box-matrix'
 import { adaptiveSampleCount, screenTravel, shutterSampleTimes } from '@/animation/values/shutter'
 import { type Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import type { Matrix2D, Size } from '@/base/geometry'
 import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import type { ItemTransform } from '@/document/records'
@@ -26,15 +27,32 @@ const DEFAULT_SAMPLES = 16
 /** Of a layer whose picture itself changes: each then has a picture of its own. */
 const MOST_PICTURES = 24
 
+/** Pictures of a moving layer, and where they lie at the moments of the open shutter. */
+export interface BlurSamples {
+  /** Of each moment, or one for them all. */
+  rasters: readonly LayerRaster[]
+  quads: readonly MotionBlurQuad[]
+}
+
 /** The layer as its way blurs it over the open shutter; false when it stands still, and is to be drawn plainly. */
 export async function drawWithMotionBlur(target: Canvas2D, request: ItemDrawRequest): Promise<boolean> {
+  const { canvasSettings: canvas, gpu } = request.rctx
+  const renderer = canvas.colorBlending === 'linear' ? await gpu.ensureMotionBlur() : null
+  return withBlurSamples(request, target.getTransform(), (samples) =>
+    drawMotionBlurSamples(target, samples, canvas.colorSpace, renderer),
+  )
+}
+
+/** False for a layer that stands still. Without a picture there is nothing to use. */
+export async function withBlurSamples(
+  request: ItemDrawRequest,
+  matrix: Matrix2D,
+  use: (samples: BlurSamples) => void,
+): Promise<boolean> {
   const moments = motionBlurPlan(request)
   if (!moments) return false
   const still = { ...request, item: patchItem(request.item, { motionBlur: undefined }) }
-  const scale = scaleOf(target.getTransform())
-  const { canvasPool: pool, canvasSettings: canvas, gpu } = request.rctx
-  const isLinear = canvas.colorBlending === 'linear'
-  const renderer = isLinear ? await gpu.ensureMotionBlur() : null
+  const scale = scaleOf(matrix)
   const rasters: LayerRaster[] = []
   try {
     for (const { time } of bendsOverTime(request, moments) ? moments : moments.slice(0, 1)) {
@@ -46,10 +64,13 @@ export async function drawWithMotionBlur(target: Canvas2D, request: ItemDrawRequ
       if (!raster) return true
       rasters.push(raster)
     }
-    drawMotionBlurSamples(target, request, moments, rasters, renderer)
+    const quads = moments.map(({ transform }, index) =>
+      quadAt(matrix, request, transform, rasters[Math.min(index, rasters.length - 1)]!),
+    )
+    use({ rasters, quads })
     return true
   } finally {
-    for (const raster of rasters) pool.release(raster.canvas)
+    for (const raster of rasters) request.rctx.canvasPool.release(raster.canvas)
   }
 }
 
@@ -98,15 +119,12 @@ function rasterFrame(request: ItemDrawRequest, time: number): number {
 /** One raster serves all moments, or each has its own. */
 function drawMotionBlurSamples(
   target: Canvas2D,
-  request: ItemDrawRequest,
-  moments: readonly Moment[],
-  rasters: readonly LayerRaster[],
+  { rasters, quads }: BlurSamples,
+  colorSpace: PredefinedColorSpace,
   renderer: MotionBlurRenderer | null,
 ): void {
   const { width, height } = target.canvas
-  const { colorSpace } = request.rctx.canvasSettings
   const rasterAt = (index: number) => rasters[Math.min(index, rasters.length - 1)]!
-  const quads = moments.map((moment, index) => quadAt(target, request, moment.transform, rasterAt(index)))
   const blurred =
     rasters.length === 1
       ? renderer?.render(firstOf(rasters).canvas, width, height, quads, colorSpace)
@@ -123,18 +141,11 @@ function drawMotionBlurSamples(
     sum.ctx.globalCompositeOperation = 'lighter'
     sum.ctx.imageSmoothingQuality = 'high'
     const alphas = sampleAlphas(quads)
-    for (const [index, { p0, p1, p3 }] of quads.entries()) {
+    for (const [index, quad] of quads.entries()) {
       const { canvas } = rasterAt(index)
       sum.ctx.save()
       sum.ctx.globalAlpha = alphas[index]!
-      applyMatrix(sum.ctx, {
-        a: (p1.x - p0.x) / canvas.width,
-        b: (p1.y - p0.y) / canvas.width,
-        c: (p3.x - p0.x) / canvas.height,
-        d: (p3.y - p0.y) / canvas.height,
-        e: p0.x,
-        f: p0.y,
-      })
+      applyMatrix(sum.ctx, quadMatrix(quad, canvas))
       sum.ctx.drawImage(canvas, 0, 0)
       sum.ctx.restore()
     }
@@ -144,6 +155,18 @@ function drawMotionBlurSamples(
   target.drawImage(blurred ?? sum!.canvas, 0, 0)
   target.restore()
   if (sum) pool.release(sum.canvas)
+}
+
+/** Px of a picture onto its place. */
+export function quadMatrix({ p0, p1, p3 }: MotionBlurQuad, { width, height }: Size): Matrix2D {
+  return {
+    a: (p1.x - p0.x) / width,
+    b: (p1.y - p0.y) / width,
+    c: (p3.x - p0.x) / height,
+    d: (p3.y - p0.y) / height,
+    e: p0.x,
+    f: p0.y,
+  }
 }
 
 /** Canvases round each alpha to 8 bits: what one moment loses the next one makes good, so that all come to the whole. */
@@ -160,12 +183,12 @@ function sampleAlphas(quads: readonly MotionBlurQuad[]): number[] {
 
 /** Where the raster lies on the target's canvas at a moment, which may also size it. */
 function quadAt(
-  target: Canvas2D,
+  onTarget: Matrix2D,
   request: ItemDrawRequest,
   transform: ItemTransform,
   { canvas, scale, pad: [left, top] }: LayerRaster,
 ): MotionBlurQuad {
-  const matrix = multiply(target.getTransform(), boxMatrix({ ...request, transform }))
+  const matrix = multiply(onTarget, boxMatrix({ ...request, transform }))
   const stretchX = transform.width / request.transform.width
   const stretchY = transform.height / request.transform.height
   const corner = (x: number, y: number) =>

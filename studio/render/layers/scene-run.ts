@@ -15,6 +15,8 @@ import {
   renderScene3dRunPass,
   type SceneRunOptions,
   type SceneRunPicture,
+  type SceneRunView,
+  viewOfSceneRun,
 } from '@/scene3d/run/render-run'
 import { sceneLights } from '@/scene3d/run/scene-lights'
 import type { SceneRun } from '@/scene3d/run/scene-runs'
@@ -37,21 +39,34 @@ export async function renderScene3dRun(
   /** The picture may stay on the GPU. */
   takesTextures: boolean,
 ): Promise<LayerResult | null> {
+  const masks = masksAbove(stack.activeMasks, lastOf(run.trackOrders))
+  return withRunOptions(run, stack, takesTextures && masks.length === 0, async (options) => {
+    const picture = await renderScene3dRunPass(run, options)
+    return picture && maskRunPicture(picture, masks, stack)
+  })
+}
+
+/** What the run looks like and covers; null where more than its own bodies tells. */
+export async function viewOfScene3dRun(run: SceneRun, stack: LayerStack): Promise<SceneRunView | null> {
+  if (masksAbove(stack.activeMasks, lastOf(run.trackOrders)).length > 0) return null
+  return withRunOptions(run, stack, true, (options) => viewOfSceneRun(run, options))
+}
+
+/** Null without a scene. */
+async function withRunOptions<Result>(
+  run: SceneRun,
+  stack: LayerStack,
+  takesTextures: boolean,
+  use: (options: SceneRunOptions) => Promise<Result>,
+): Promise<Result | null> {
   const { rctx } = stack
-  const trackOrder = lastOf(run.trackOrders)
-  const masks = masksAbove(stack.activeMasks, trackOrder)
   const isLinear = rctx.canvasSettings.colorBlending === 'linear'
   const borrowedSurfaces: OffscreenCanvas[] = []
   const scratch = rctx.canvasPool.acquire()
   try {
-    const options = await runOptions(
-      run,
-      { ...stack, rctx: { ...rctx, borrowedSurfaces } },
-      scratch.ctx,
-      takesTextures && isLinear && masks.length === 0,
-    )
-    const picture = options && (await renderScene3dRunPass(run, options))
-    return picture && maskRunPicture(picture, masks, stack)
+    const inner = { ...stack, rctx: { ...rctx, borrowedSurfaces } }
+    const options = await runOptions(run, inner, scratch.ctx, takesTextures && isLinear)
+    return options && (await use(options))
   } finally {
     for (const canvas of [scratch.canvas, ...borrowedSurfaces]) rctx.canvasPool.release(canvas)
   }
@@ -87,6 +102,10 @@ async function runOptions(
     sceneLights(at, settings, { srcOf, showsSurroundings: !run.hasRunBelow })
   await rctx.openSceneAssets(lightsOf(scene).flatMap(({ environment }) => environment?.assetId ?? []))
   const isOutermost = rctx.compositionStack.size === 0
+  const placedEffects = adjustmentEffectsAbove(lastOf(run.trackOrders), stack).filter(
+    (entry) => !isTimeEffect(entry),
+  )
+  const staysOnGpu = linearOutput && placedEffects.length === 0
   return {
     scene,
     canvasPool,
@@ -95,6 +114,7 @@ async function runOptions(
     colorBlending,
     hdrPeak,
     linearOutput,
+    ...(staysOnGpu && { part: rctx.scenePart }),
     settings,
     pass: scene3d.route === 'pass' ? await rctx.gpu.ensureScene3D() : null,
     size: { width, height },
@@ -126,9 +146,7 @@ async function runOptions(
         DEPTH_TOLERANCE,
         scene.camera,
       ),
-    placedEffects: adjustmentEffectsAbove(lastOf(run.trackOrders), stack).filter(
-      (entry) => !isTimeEffect(entry),
-    ),
+    placedEffects,
     applyPlacedEffects: (picture, effects) => applyMasksAndEffects(picture, [], effects, frame, rctx),
   }
 }

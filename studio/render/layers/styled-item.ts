@@ -97,7 +97,7 @@ async function renderStyled(
   const options = styleOptionsOf(request, styles, matrix, target.canvas)
   const { x, y, width, height } = options.surface
   const isDeep = rctx.canvasSettings.hdrPeak > 1
-  const gpu = drawsAroundAlone(styles) ? null : await styleGpuOf(rctx)
+  const gpu = rctx.staysInMemory || drawsAroundAlone(styles) ? null : await styleGpuOf(rctx)
   const surfaces = gpu && !isDeep ? rctx.uploadPool : rctx.canvasPool
   const layer = surfaces.acquire({ width, height })
   try {

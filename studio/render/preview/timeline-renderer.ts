@@ -1,8 +1,9 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
-import { createRenderCanvasContext } from '@/base/canvas-pool'
+import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { Composition, TimelineItem } from '@/document/records'
+import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from '../frame/orchestrator'
 import { type DrawnTimeline, drawnTimeline } from './drawn-timeline'
@@ -102,7 +103,11 @@ export class TimelineRenderer {
     notePreviewReadiness({ rendererInitStartedMs: performance.now() })
     const compositions = new Map(timeline.compositionById)
     const canvas = new OffscreenCanvas(size.width, size.height)
-    const context = createRenderCanvasContext(canvas, { colorSpace: timeline.colorSpace })
+    const device = await requestCachedDevice()
+    const context = context2D(canvas, {
+      colorSpace: timeline.colorSpace ?? 'srgb',
+      ...(device && drawsOnProcessor(device) && IN_MEMORY),
+    })
     const orchestrator = await createCompositionRenderer(
       { ...timeline, compositionById: compositions },
       canvas,

@@ -1,3 +1,4 @@
+import type { Rect } from '@/base/geometry'
 import type { Matrix4, Vector3 } from '@/base/matrix4'
 import type { LightOptions, MaterialOptions, PrimitiveSource, Scene3DSettings } from '@/document/records'
 import type { CameraRecord, CapturedPlane } from '../records'
@@ -27,6 +28,8 @@ export interface Scene3DRenderRequest extends SceneSnapshot {
   finishing?: FinishingSettings
   /** The moments of the open shutter. */
   samples?: SceneSamples
+  /** All of the picture that is wanted, of a scene that comes back as a texture. */
+  part?: Rect
   /** Without it the picture comes back as a texture in linear light. */
   output?: OffscreenCanvasRenderingContext2D
   glowOutput?: OffscreenCanvasRenderingContext2D

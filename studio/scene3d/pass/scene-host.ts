@@ -11,18 +11,19 @@ import {
   type WebGPURenderer,
 } from 'three/webgpu'
 import { degrees } from '@/animation/values/box-matrix'
-import type { Size } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import { mapTuple } from '@/base/map-tuple'
-import { multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
+import type { Vector3 } from '@/base/matrix4'
 import { drawsOnProcessor } from '@/gpu/device'
 import { type DepthRange, depthSlabs } from '../finishing/depth-slabs'
 import { Finisher, type OcclusionSettings } from '../finishing/finisher'
 import { blursPicture } from '../finishing/lens-blur'
 import { toCameraSpace } from '../math/projection'
-import { add3, placedCorners, scale3 } from '../math/vectors'
+import { add3, scale3 } from '../math/vectors'
 import { surroundingLight } from '../placement/surrounding-light'
 import type { CameraRecord } from '../records'
+import { bodyCorners } from './body-corners'
 import { advanceSceneClock, createSceneTarget, engineTextureOf } from './engine'
 import { cameraPlacement, engineMotion, toEngine } from './engine-space'
 import { EnvironmentStore, setProbe } from './environments'
@@ -102,13 +103,13 @@ export class SceneHost {
       if (!drawn) return {}
       const isSmaller = this.scaleOf(request) < 1
       const isDraft = isSmaller && this.scaleOf({ ...request, quality: 'preview' }) === 1
-      const light = isSmaller ? this.finisher.enlarge(drawn, request) : drawn
+      const light = isSmaller ? this.finisher.enlarge(drawn, partOf(request)) : drawn
       const { finishing, output, glowOutput } = request
       const { color, glow } = finishing
         ? this.finisher.finish(light, finishing)
         : { color: light, glow: null }
       if (glow) glowOutput?.drawImage(this.output.encode(glow, request, 'glow'), 0, 0)
-      if (!output) return { texture: this.output.copyLinear(color, request), isDraft }
+      if (!output) return { texture: this.output.copyLinear(color, partOf(request)), isDraft }
       output.drawImage(this.output.encode(color, request, 'run'), 0, 0)
       return { isDraft }
     } finally {
@@ -264,19 +265,20 @@ export class SceneHost {
     record: CameraRecord,
     slab?: DepthRange,
   ): Promise<{ color: GPUTexture; aux?: GPUTexture } | null> {
-    const { width, height, finishing } = request
+    const { finishing } = request
+    const part = partOf(request)
     const scale = this.scaleOf(request)
     const { zoom, centre, orthographic } = record
     const occlusion = orthographic ? null : finishing?.ambientOcclusion
     const hasSurfaces = Boolean(occlusion || slab)
-    const drawnSize = mapTuple([width, height], (side) => Math.max(1, Math.round(side * scale)))
+    const drawnSize = mapTuple([part.width, part.height], (side) => Math.max(1, Math.round(side * scale)))
     const samples = scale < 1 || finishing?.antialiasing === 'off' ? 0 : 4
     const target = this.targetFor(...drawnSize, samples, hasSurfaces)
     const camera = orthographic ? this.orthographic : this.perspective
     const { nearest, farthest } = slab ?? EVERYTHING
     // The cut itself is made where the surfaces are drawn.
     const reach = { nearest: nearest * 0.99, farthest: farthest * 1.01 }
-    aimCamera(camera, record, { width, height }, reach)
+    aimCamera(camera, record, request, part, reach)
     const { engine, surfaceOutputs } = this
     surfaceOutputs.zoom.value = zoom
     surfaceOutputs.nearest.value = nearest
@@ -331,6 +333,11 @@ export class SceneHost {
   }
 }
 
+/** Of the picture that is drawn. */
+function partOf({ part, width, height }: Scene3DRenderRequest): Rect {
+  return part ?? { x: 0, y: 0, width, height }
+}
+
 function isDrawnTwice({ transparent, side, forceSinglePass }: Material): boolean {
   return transparent && side === DoubleSide && !forceSinglePass
 }
@@ -347,26 +354,11 @@ function depthRanges(snapshot: SceneSnapshot): DepthRange[] {
   })
 }
 
-/** Of each plane, model and part of a solid. */
-function bodyCorners({ planes, models, solids }: SceneSnapshot): Vector3[][] {
-  return [
-    ...planes.map(({ placement, corners }) => corners.map(({ x, y }) => placePoint4(placement, [x, y, 0]))),
-    ...models.map(({ placement, size: { width, height, depth } }) =>
-      placedCorners(placement, [0, 0, width, height], [-depth / 2, depth / 2]),
-    ),
-    ...solids.flatMap(({ placement, parts }) =>
-      parts.map(({ matrix, mesh }) => {
-        const { min, max } = mesh.bounds
-        return placedCorners(multiply4(placement, matrix), [min[0], min[1], max[0], max[1]], [min[2], max[2]])
-      }),
-    ),
-  ]
-}
-
 function aimCamera(
   camera: PerspectiveCamera | OrthographicCamera,
   record: CameraRecord,
   { width, height }: Size,
+  part: Rect,
   { nearest, farthest }: DepthRange,
 ): void {
   const { zoom, centre, orthographic } = record
@@ -376,11 +368,12 @@ function aimCamera(
     camera.fov = 2 * degrees(Math.atan(height / 2 / zoom))
     camera.aspect = width / height
     // The picture may lie aside of the middle that the camera looks at.
-    camera.setViewOffset(width, height, width / 2 - centre.x, height / 2 - centre.y, width, height)
+    const [left, top] = [part.x + width / 2 - centre.x, part.y + height / 2 - centre.y]
+    camera.setViewOffset(width, height, left, top, part.width, part.height)
   } else {
     const [x, y] = mapTuple([width / 2, height / 2], (half) => half / (orthographic?.scale ?? 1))
     Object.assign(camera, { left: -x, right: x, top: y, bottom: -y })
-    camera.updateProjectionMatrix()
+    camera.setViewOffset(width, height, part.x, part.y, part.width, part.height)
   }
   camera.matrix.fromArray([...engineMotion(cameraPlacement(record))])
   camera.updateMatrixWorld(true)

@@ -8,6 +8,7 @@ import { expressionContextForFrame } from '@/animation/values/expression-context
 import { createTransformResolver } from '@/animation/values/item-transform'
 import { createTransformSession, worldTransformOf } from '@/animation/values/parents'
 import { coversFrame } from '@/document/core/item-rules'
+import { hasAny, pictureTraits } from '@/document/core/picture-traits'
 import { normalizeDepthOfField } from '@/document/load/feature-fields'
 import type {
   Composition,
@@ -118,12 +119,11 @@ export function chooseSceneRoute(
 
 /** For `groupScene3dRuns`. */
 export function classifyLayerFor3DRun(item: TimelineItem, hints: RunHints): LayerClass {
-  const { type, threeD, blendMode = 'normal', trackMatte, occlusion, layerStyles } = item
+  const { type, threeD } = item
   if (type === 'camera' || type === 'light' || type === 'audio') return 'invisible'
   if (type === 'controller' && !controllerDraws(item)) return 'invisible'
-  const standsAlone =
-    type === 'adjustment' || blendMode !== 'normal' || trackMatte || occlusion || layerStyles?.knockout
-  if (!(threeD || type === 'model') || standsAlone) return 'breaker'
+  const isIn3D = threeD || type === 'model'
+  if (!isIn3D || hasAny(pictureTraits(item), ['blends', 'reads'])) return 'breaker'
   return Object.values(hints).some(Boolean) ? 'breaker' : 'member'
 }
 

@@ -1,7 +1,9 @@
 import type { CanvasPool } from '@/base/canvas-pool'
-import type { Size } from '@/base/geometry'
+import { boundsOfPoints, type Rect, type Size } from '@/base/geometry'
 import type { EffectEntry, Scene3DSettings, TimelineItem } from '@/document/records'
 import { isExtrudedSolid } from '../extrusion/solid-notices'
+import { projectPoint } from '../math/projection'
+import { bodyCorners } from '../pass/body-corners'
 import type { Scene3DPass } from '../pass/load-pass'
 import type {
   ModelMember,
@@ -54,6 +56,8 @@ export interface SceneRunOptions {
   colorBlending: 'linear' | 'srgb'
   hdrPeak?: number
   linearOutput?: boolean
+  /** Of the picture, when that stays on the GPU: all that is wanted. */
+  part?: Rect
   /** A missing file fails the render. */
   strict?: boolean
   /** Looks through this one instead of the scene's camera. */
@@ -96,6 +100,42 @@ export async function renderScene3dRunPass(
   const samples = await sceneMotionSamples(run, captured, options)
   const request = { ...sceneRequest(captured, options), ...(samples && { samples }) }
   return applyEffects(await renderThroughPass(options.pass, request, options), options)
+}
+
+/** How a run of solid bodies looks and where. */
+export interface SceneRunView {
+  /** Equal for runs that look the same. */
+  look: string
+  /** Null where it may cover all of the picture. */
+  bounds: Rect | null
+}
+
+/** Null for a run that blurs with its motion, throws light on what lies below, or has other layers than solid bodies. */
+export async function viewOfSceneRun(run: SceneRun, options: SceneRunOptions): Promise<SceneRunView | null> {
+  const isSolid = (item: TimelineItem) => !item.motionBlur && (item.type === 'model' || isExtrudedSolid(item))
+  if (!options.pass || options.placedEffects.length > 0 || !run.members.every(isSolid)) return null
+  const captured = await captureSceneMembers(run, options)
+  const hasScreens = captured.models.some(({ materials = {} }) =>
+    Object.values(materials).some(({ screen }) => screen),
+  )
+  if (captured.planes.length > 0 || hasScreens) return null
+  const request = sceneRequest(captured, options)
+  if (request.finishing?.bloom) return null
+  // Meshes have keys.
+  const look = JSON.stringify({ ...request, frame: 0 }, (key, value) => (key === 'mesh' ? undefined : value))
+  return { look, bounds: sceneBounds(request) }
+}
+
+function sceneBounds(request: Scene3DRenderRequest): Rect | null {
+  const { camera, lights, finishing } = request
+  const showsSky = lights.some(({ environment }) => (environment?.background ?? 'hidden') !== 'hidden')
+  if (showsSky || finishing?.dof || finishing?.ambientOcclusion) return null
+  const points = bodyCorners(request).flatMap((corners) =>
+    corners.map((corner) => projectPoint(camera, corner)),
+  )
+  const seen = points.filter((point) => point !== null)
+  if (seen.length < points.length) return null
+  return boundsOfPoints(seen.map(([x, y]) => ({ x, y })))
 }
 
 async function captureSceneMembers(
@@ -143,6 +183,7 @@ function sceneRequest(
     lights: options.lightsOf(scene),
     ...(strict && { strict }),
     quality: noteDraft ? 'draft' : renderMode,
+    ...(options.part && { part: options.part }),
     shadows: { quality: shadowQuality, filter: shadowFilter },
     finishing: finishingSettings(options),
   }

@@ -1,0 +1,183 @@
+import { halfFloatTable } from '@/assets/half-float'
+import { clampUnit } from '@/base/clamp'
+import { srgbToLinear } from '@/base/color'
+import type { Rect } from '@/base/geometry'
+import type { PictureTrait } from '@/document/core/picture-traits'
+import { buildItemDrawRequest } from '../layers/draw-request'
+import { partAround } from '../layers/frame-part'
+import { resolveLayerRenderRequest } from '../layers/layer-task'
+import { layerTraits } from '../layers/layer-traits'
+import { viewOfScene3dRun } from '../layers/scene-run'
+import { drawsSoftly } from '../layers/soft-layers'
+import type { LayerPixels, LayerStack } from '../records'
+import { blurredPixels } from './blurred-pixels'
+import { composeAsLight } from './compose-frame'
+import { taskLook } from './frame-look'
+import type { ItemTask, LayerTask } from './layer-tasks'
+import { BRIGHTEST, COVERED } from './light-mixing'
+import { isMixable, withLayerAlone } from './memory-frame'
+import { touchedPart } from './touched-part'
+
+type SceneTask = Extract<LayerTask, { type: 'scene3d' }>
+
+/** Draws a layer by itself into plain memory; null where the GPU failed. */
+export type PixelReader = () => Promise<LayerPixels | null>
+
+/** How the pixels of a layer are had; null for one that mixes with those below it, or that the GPU had better mix. */
+export async function pixelReaderOf(task: LayerTask, stack: LayerStack): Promise<PixelReader | null> {
+  if (!standsAlone(task, stack)) return null
+  const { stillLayers, canvasSettings: frame } = stack.rctx
+  const { look, part } = await viewOf(task, stack)
+  const slot = task.type === 'scene3d' ? task.run.members.map(({ id }) => id).join() : task.item.id
+  const known = stillLayers?.get(slot)
+  if (look !== null && known?.look === look) return async () => known
+  const reader = (read: () => Promise<Omit<LayerPixels, 'look'> | null>) => async () => {
+    const drawn = await read()
+    const pixels = drawn && { look, ...drawn }
+    if (pixels && look !== null) stillLayers?.set(slot, pixels)
+    return pixels
+  }
+  const { width, height } = frame
+  const drawnPart = part ?? { x: 0, y: 0, width, height }
+  if (task.type === 'item') {
+    const isPlainBut = (...seenTo: PictureTrait[]): boolean => isMixable(task, stack, seenTo)
+    if (isPlainBut()) return reader(() => drawnPixels(task, drawnPart, stack))
+    if (isPlainBut('surrounds')) return reader(() => softPixels(task, drawnPart, stack))
+    if (isPlainBut('smears') && !drawsSoftly(task.item)) {
+      return reader(async () => (await smearedPixels(task, stack)) ?? drawnPixels(task, drawnPart, stack))
+    }
+  }
+  return look === null && !part ? null : reader(() => gpuPixels(task, part, stack))
+}
+
+/** All that it does to the layers below is to cover them. */
+function standsAlone(task: LayerTask, { rctx }: LayerStack): task is ItemTask | SceneTask {
+  if (task.type === 'scene3d') return true
+  if (task.type !== 'item' || task.readsBelow || task.collapsedLayers) return false
+  return !layerTraits(task.item, rctx).has('blends')
+}
+
+/** Its look, null for a layer that moves, and all that it covers, null where that may be most of the frame. */
+async function viewOf(
+  task: ItemTask | SceneTask,
+  stack: LayerStack,
+): Promise<{ look: string | null; part: Rect | null }> {
+  if (task.type === 'item') return { look: await taskLook(task, stack), part: touchedPart([task], stack) }
+  const view = await viewOfScene3dRun(task.run, stack)
+  const bounds = view?.bounds
+  return { look: view?.look ?? null, part: bounds ? partAround(bounds, stack.rctx.canvasSettings) : null }
+}
+
+/** Of a layer that its way alone blurs; null while it stands still. */
+function smearedPixels(task: ItemTask, stack: LayerStack): Promise<Omit<LayerPixels, 'look'> | null> {
+  const { item, transform, renderFrame } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+  return blurredPixels(buildItemDrawRequest(item, transform, renderFrame, stack.rctx))
+}
+
+function drawnPixels(task: ItemTask, part: Rect, stack: LayerStack): Promise<Omit<LayerPixels, 'look'>> {
+  const { canvasSettings, uploadPool } = stack.rctx
+  const { colorSpace } = canvasSettings
+  const inMemory = { ...stack, rctx: { ...stack.rctx, canvasPool: uploadPool } }
+  return withLayerAlone(task, inMemory, (context, opacity) => {
+    const { data } = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
+    return { part, opacity, words: new Uint32Array(data.buffer) }
+  })
+}
+
+/** Half floats keep the soft edges smooth. */
+function softPixels(task: ItemTask, part: Rect, stack: LayerStack): Promise<Omit<LayerPixels, 'look'>> {
+  const { canvasSettings, softPool } = stack.rctx
+  const { colorSpace } = canvasSettings
+  const inMemory = {
+    ...stack,
+    rctx: { ...stack.rctx, canvasPool: softPool, styledLayers: undefined, staysInMemory: true },
+  }
+  return withLayerAlone(task, inMemory, (context, opacity) => {
+    const { data } = context.getImageData(part.x, part.y, part.width, part.height, {
+      colorSpace,
+      pixelFormat: 'rgba-float16',
+    })
+    return { opacity, ...lightOf(new Uint16Array(data.buffer), part.width * 4, part, true) }
+  })
+}
+
+async function gpuPixels(
+  task: LayerTask,
+  part: Rect | null,
+  stack: LayerStack,
+): Promise<Omit<LayerPixels, 'look'> | null> {
+  if (!(await stack.rctx.effectsPipeline())) return null
+  const isScene = task.type === 'scene3d'
+  const alone = { ...stack, rctx: { ...stack.rctx, ...(isScene && part && { scenePart: part }) } }
+  const composition = await composeAsLight({ stack: alone, tasks: [task] }, part)
+  if (!composition) return null
+  const { width, height } = stack.rctx.canvasSettings
+  const whole = part ?? { x: 0, y: 0, width, height }
+  try {
+    const drawn = await composition.readLight((halves, stride) => ({
+      opacity: 1,
+      ...lightOf(halves, stride, whole),
+    }))
+    // What the GPU refused to draw is blank.
+    await stack.rctx.gpu.confirmFrames()
+    return drawn
+  } finally {
+    composition.release()
+  }
+}
+
+/** What the layer covers of the part, from premultiplied light or from straight colour. */
+function lightOf(
+  halves: Uint16Array,
+  stride: number,
+  part: Rect,
+  isColor = false,
+): Pick<LayerPixels, 'part' | 'words' | 'light'> {
+  const { x, y, width, height } = coveredPart(halves, stride, part)
+  const words = new Uint32Array(width * height)
+  const light = new Uint16Array(width * height * 4)
+  const { units, colors } = lightTables()
+  for (let row = 0, pixel = 0; row < height; row++) {
+    for (let at = (y + row) * stride + x * 4, end = at + width * 4; at < end; at += 4, pixel++) {
+      if ((halves[at]! | halves[at + 1]! | halves[at + 2]! | halves[at + 3]!) === 0) continue
+      words[pixel] = COVERED
+      const alpha = units[halves[at + 3]!]!
+      for (let channel = 0; channel < 3; channel++) {
+        const half = halves[at + channel]!
+        light[pixel * 4 + channel] = isColor ? (colors[half]! * alpha) / BRIGHTEST : units[half]!
+      }
+      light[pixel * 4 + 3] = alpha
+    }
+  }
+  return { part: { x: part.x + x, y: part.y + y, width, height }, words, light }
+}
+
+/** Its sides and corners lie on even pixels. */
+function coveredPart(halves: Uint16Array, stride: number, { width, height }: Rect): Rect {
+  let [left, top, right, bottom] = [width, height, 0, 0]
+  for (let y = 0; y < height; y++) {
+    const start = y * stride
+    let first = 0
+    while (first < width * 4 && halves[start + first] === 0) first++
+    if (first === width * 4) continue
+    let last = width * 4 - 1
+    while (halves[start + last] === 0) last--
+    left = Math.min(left, first >> 2)
+    right = Math.max(right, (last >> 2) + 1)
+    top = Math.min(top, y)
+    bottom = y + 1
+  }
+  if (bottom === 0) return { x: 0, y: 0, width: 0, height: 0 }
+  const [x, y] = [left - (left % 2), top - (top % 2)]
+  return { x, y, width: right + (right % 2) - x, height: bottom + (bottom % 2) - y }
+}
+
+let tables: Record<'units' | 'colors', Uint16Array> | undefined
+
+/** What every bit pattern stands for as light and as a colour in sRGB, where 65,535 is white. */
+function lightTables() {
+  const tableOf = (lightAt: (value: number) => number) =>
+    Uint16Array.from(halfFloatTable(), (value) => Math.round(lightAt(clampUnit(value || 0)) * BRIGHTEST))
+  tables ??= { units: tableOf((light) => light), colors: tableOf(srgbToLinear) }
+  return tables
+}
