@@ -34,12 +34,18 @@ const browser = await start()
 const open = () => openHarnessPage(browser, harness)
 
 const { page } = await open()
-const project = await page.evaluate(async (canvas) => {
-  const created = window.quobrix.createProject({ name: 'Harbour', ...canvas })
-  const title = { op: 'addText', text: 'Harbour', from: 0, durationInFrames: 60, fontSize: 300 }
-  const edited = await window.quobrix.applyEdits({ project: created, ops: [title] })
-  return 'project' in edited ? edited.project : created
-}, CANVAS)
+const makeTitle = (durationInFrames: number) =>
+  page.evaluate(
+    async ({ canvas, ...span }) => {
+      const created = window.quobrix.createProject({ name: 'Harbour', ...canvas })
+      const title = { op: 'addText', text: 'Harbour', from: 0, fontSize: 300, ...span }
+      const edited = await window.quobrix.applyEdits({ project: created, ops: [title] })
+      return 'project' in edited ? edited.project : created
+    },
+    { canvas: CANVAS, durationInFrames },
+  )
+const project = await makeTitle(60)
+const film = await makeTitle(450)
 
 afterAll(async () => {
   await closeBrowser(browser)
@@ -57,6 +63,16 @@ bench(
   'look: one frame at 640 × 360 in an open page',
   async () =>
     void (await page.evaluate((film) => window.quobrix.frameImage({ project: film, width: 640 }), project)),
+  FEW,
+)
+
+bench(
+  'verify: 15 s in an open page',
+  async () =>
+    void (await page.evaluate(
+      (checked) => window.quobrix.verifyProject({ project: checked, brief: {} }),
+      film,
+    )),
   FEW,
 )
 

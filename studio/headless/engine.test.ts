@@ -127,13 +127,18 @@ describe('with an engine service', () => {
 
   it('reports failed checks as an answer, and an invalid project as a failure', async () => {
     const { url } = await makeService({
-      verifyProject: { ok: true, result: { passed: false, checks: [] } },
+      verifyProject: { ok: true, result: { passed: false, findings: [{ message: 'See verify_video.' }] } },
       checkProject: { ok: true, result: { valid: false, issues: ['broken'] } },
     })
     const film = JSON.stringify(project)
     expect(await run('verify', film, '--service', url)).toEqual({
       exitCode: 9,
-      output: { ok: true, command: 'verify', passed: false, checks: [] },
+      output: {
+        ok: true,
+        command: 'verify',
+        passed: false,
+        findings: [{ message: 'See quobrix verify.' }],
+      },
     })
     expect(await run('validate', film, '--service', url)).toMatchObject({
       exitCode: 6,

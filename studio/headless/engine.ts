@@ -1,3 +1,4 @@
+import { inCommandWords } from '@quobrix/agent-core/commands/command-rows'
 import { printJson } from '@quobrix/agent-core/wording/print-json'
 import { lookUp } from '@/base/known-entries'
 import { REQUESTS, VERB_RUNS } from './command-runs'
@@ -28,6 +29,9 @@ type CommandResult = object & { exitCode?: number }
 
 const MAX_TRIES = 5
 
+/** Where an answer speaks in sentences; the rest is data. */
+const TOLD_FIELDS = ['summary', 'details', 'layout', 'findings']
+
 const HELP_WORDS = ['help', '--help', '-h']
 
 const TASKS: Record<NonNullable<EngineCommand['task']>, (parsed: ParsedCommand) => Promise<object>> = {
@@ -45,11 +49,25 @@ export async function runEngineCli(argv: readonly string[]): Promise<{ text: str
     name = command.name
     if (rest.includes('--help')) return { text: engineCommandHelp(command), exitCode: 0 }
     const { exitCode = 0, ...result } = await runUntilWritten(command, parseOptions(command, rest))
-    return { text: printJson({ ok: true, command: name, ...result }), exitCode }
+    return { text: printJson({ ok: true, command: name, ...tellCommands(result) }), exitCode }
   } catch (error) {
     const { body, exitCode } = failureOutput(name, error)
     return { text: printJson(body), exitCode }
   }
+}
+
+/** Commands are named as they are typed, not as an agent in the studio calls them. */
+function tellCommands(result: object): object {
+  const tell = (told: unknown): unknown => {
+    if (typeof told === 'string') return inCommandWords(told)
+    if (Array.isArray(told)) return told.map(tell)
+    const { message } = Object(told)
+    return typeof message === 'string' ? { ...Object(told), message: inCommandWords(message) } : told
+  }
+  const entries = Object.entries(result)
+  return Object.fromEntries(
+    entries.map(([field, value]) => [field, TOLD_FIELDS.includes(field) ? tell(value) : value]),
+  )
 }
 
 function helpFor(words: readonly string[]): string {

@@ -7,7 +7,11 @@ import { withWholeIds } from './call-ids'
 
 const LAYER = 'c0ffee00-1111-4222-8333-444455556666'
 
-beforeEach(() => fillTimeline({ items: [makeClip(LAYER, 'V1', 0, 10), makeClip('words', 'V1', 10, 20)] }))
+beforeEach(() => {
+  const items = [makeClip(LAYER, 'V1', 0, 10), makeClip('words', 'V1', 10, 20)]
+  const tracks = { V2: { name: 'Titles' }, V3: { name: 'Twice' }, V4: { name: 'Twice' } }
+  fillTimeline({ items, tracks })
+})
 
 it.each([
   ['a field', { itemId: 'c0ffee' }, { itemId: LAYER }],
@@ -38,6 +42,7 @@ it.each([
   ['an edit of the engine', { op: 'removeItems', ids: ['c0ffee'] }, { op: 'removeItems', ids: [LAYER] }],
   ['no new layer', { op: 'addText', id: 'c0ffee' }, { op: 'addText', id: 'c0ffee' }],
   ['a track', { targetTrackIds: ['T1'] }, { targetTrackIds: ['V1'] }],
+  ['a track by its name', { trackId: 'Titles', below: 'Twice' }, { trackId: 'V2', below: 'Twice' }],
   [
     'no words',
     { text: 'c0ffee', label: 'T1', source: 'c0ffee' },

@@ -3,7 +3,7 @@ import { layerHandles } from '../perception/layer-handles'
 
 interface NamedRecords {
   isLayer(id: string): boolean
-  tracks: readonly { id: string; order: number }[]
+  tracks: readonly { id: string; name: string; order: number }[]
   /** The layers of the open timeline, then those of the others, whose reads print them too. */
   timelines(): (readonly { id: string }[])[]
 }
@@ -18,14 +18,18 @@ const OWN_ID_FIELD = /^ids?$/
 const LAYER_IN_PROPERTY = /(?<=^rigParent:)[^:]+/
 
 /**
- * The arguments of a call with whole ids in the place of what reads print: `T<n>` for a track, T1 the top-most, and the
- * short handle of a layer, also inside expressions and the names of properties.
+ * The arguments of a call with whole ids in the place of what reads print: `T<n>` for a track, T1 the top-most, or a name
+ * that no other track has, and the short handle of a layer, also inside expressions and the names of properties.
  */
 export function resolveShortIds<Args>(args: Args, { isLayer, tracks, timelines }: NamedRecords): Args {
   const trackIds = new Set(tracks.map(({ id }) => id))
   const stack = tracks.toSorted((a, b) => a.order - b.order)
   const trackByNumber = new Map(stack.map(({ id }, index) => [`T${index + 1}`, id]))
-  const trackIdOf = (name: string) => (!trackIds.has(name) && trackByNumber.get(name)) || name
+  const trackIdOf = (name: string) => {
+    if (trackIds.has(name)) return name
+    const [named, ...others] = tracks.filter((track) => track.name === name)
+    return trackByNumber.get(name) ?? (others.length === 0 ? named?.id : undefined) ?? name
+  }
   let layerByHandle: ReadonlyMap<string, string> | undefined
   const layerIdOf = (name: string) => {
     if (name === '' || isLayer(name)) return name

@@ -7,6 +7,7 @@ import { encodeBase64 } from '@/base/base64'
 import { newId } from '@/base/ids'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { registerHarnessMedia } from '@/storage/library/harness-media'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import type { HandlerContext, ToolResult } from '../records'
 import { editsFollowed } from './edit-followers'
@@ -124,7 +125,7 @@ async function keepMadeSound(files: MadeSound[], file: File, attribution: Attrib
     updatedAt: now,
     attribution,
   }
-  registerHarnessMedia([{ mediaId, url: URL.createObjectURL(file), metadata }])
+  registerHarnessMedia([{ mediaId, url: mediaBlobUrls.acquire(mediaId, file), metadata }])
   files.push({ mediaId, fileName: file.name, base64, metadata })
   return {
     summary: `Made ${file.name}.`,

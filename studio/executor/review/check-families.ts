@@ -81,14 +81,16 @@ async function checkLayout(
   view: ReviewTimeline,
   { safeArea, renderFrame }: VideoChecks,
 ): Promise<FamilyResult> {
-  const { findings, isMeasured } = await findLayoutProblems(view, safeArea, renderFrame)
+  const { findings, isMeasured, unseen } = await findLayoutProblems(view, safeArea, renderFrame)
   const collisions = await runInSlices(
     findTransitionTextCollisions(view, (frame, held) => layoutFrameAt(held, frame).layers),
   )
-  const reason = 'no frame could be rendered, so contrast and covered layers are told from the timeline alone'
+  const reason = isMeasured
+    ? `too many texts to look at each; those at ${tellPlaces(unseen.map((frame) => tellTime(frame, view.fps)))} were not`
+    : 'no frame could be rendered, so contrast and covered layers are told from the timeline alone'
   return {
     findings: [...findings, ...collisions],
-    ...(!isMeasured && { skipped: { category: 'rendered layout', reason } }),
+    ...((!isMeasured || unseen.length > 0) && { skipped: { category: 'rendered layout', reason } }),
   }
 }
 
@@ -102,7 +104,7 @@ async function checkMotion(
     const watch: WatchFilm = (mediaId, range) => watchFilm(mediaId, range, signal)
     const { findings, unseen } = await reviewRenderedFrames(view, kind, renderFrames, watch)
     const places = unseen.map(([from, to]) => `${tellTime(from, view.fps)}–${tellTime(to, view.fps)}`)
-    const reason = `too much moves to look at every frame of ${firstLines(places, UNSEEN_PLACES_MAX).join(', ')}`
+    const reason = `too much moves to look at every frame of ${tellPlaces(places)}`
     return {
       findings: [...(await nestedMotionFindings(view, { kind })), ...findings],
       ...(unseen.length > 0 && { skipped: { category: 'flashes', reason } }),
@@ -220,6 +222,10 @@ function playedTimelines(view: ReviewTimeline): ReviewTimeline[] {
 
 function shownLayers(view: ReviewTimeline): TimelineItem[] {
   return playedTimelines(view).flatMap(({ items }) => items.filter((item) => !item.hidden))
+}
+
+function tellPlaces(places: readonly string[]): string {
+  return firstLines(places, UNSEEN_PLACES_MAX).join(', ')
 }
 
 export function reasonOf(error: unknown): string {

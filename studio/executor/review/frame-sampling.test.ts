@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ItemKeyframes } from '@/document/records'
 import { makeLayer, makeView } from '../review-fixture'
-import { sampleReviewFrames } from './frame-sampling'
+import { missedTextFrames, sampleReviewFrames } from './frame-sampling'
 
 const SPAN = { durationInFrames: 300 }
 
@@ -40,4 +40,18 @@ it('drops moves before it drops rests', () => {
   const sampled = sampleReviewFrames(makeView(layers), 20)
   expect(sampled).toHaveLength(20)
   expect(sampled.filter(({ why }) => why !== 'move')).toHaveLength(17)
+})
+
+it('finds the texts that come and go between the frames of a video', () => {
+  const view = makeView([
+    makeLayer('film', 'video', { durationInFrames: 900 }),
+    makeLayer('name', 'text', { from: 100, durationInFrames: 40, text: 'Ann' }),
+    makeLayer('job', 'text', { from: 110, durationInFrames: 40, text: 'Pilot' }),
+    makeLayer('seen', 'text', { from: 400, durationInFrames: 100, text: 'Hi' }),
+  ])
+  const sampled = [
+    { frame: 105, why: 'move' as const },
+    { frame: 450, why: 'rest' as const },
+  ]
+  expect(missedTextFrames(view, sampled)).toEqual([120])
 })

@@ -4,7 +4,7 @@ import { propertyTracks } from '@/document/core/keyframe-lanes'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { nestedLayerEntries } from '../perception/composition-instances'
-import { changingSpans, type FrameSpan, mergeSpans } from '../perception/layer-motion'
+import { changingSpans, type FrameSpan, mergeSpans, restingFrame } from '../perception/layer-motion'
 import type { ReviewTimeline } from '../records'
 
 /** A frame worth looking at: a beat at rest, a move in mid-flight, or an end of the video. */
@@ -48,14 +48,24 @@ export function sampleReviewFrames(view: ReviewTimeline, limit = 16): SampledFra
   return thinOut([...byFrame.values()], limit).sort((a, b) => a.frame - b.frame)
 }
 
+/** For the texts that none of these frames shows at rest, frames that do. */
+export function missedTextFrames(view: ReviewTimeline, sampled: readonly SampledFrame[]): number[] {
+  const rests = sampled.filter(({ why }) => why !== 'move').map(({ frame }) => frame)
+  const missed: number[] = []
+  const texts = reviewedLayers(view).filter(({ item }) => item.type === 'text')
+  for (const { item, keyframes } of texts.sort((a, b) => itemEnd(a.item) - itemEnd(b.item))) {
+    const { from, durationInFrames } = item
+    const last = missed.at(-1) ?? -1
+    if ([...rests, last].some((frame) => frame >= from && frame < itemEnd(item))) continue
+    missed.push(from + (restingFrame(keyframes, durationInFrames) ?? Math.floor(durationInFrames / 2)))
+  }
+  return missed
+}
+
 /** The timeline frames in which something moves, merged and in order. */
 export function motionSpans(view: ReviewTimeline): FrameSpan[] {
-  const { fps, items, keyframes, transitions } = view
-  const keyframesById = new Map(keyframes.map((container) => [container.itemId, container]))
-  const layers = [
-    ...items.map((item) => ({ item, keyframes: keyframesById.get(item.id) })),
-    ...nestedLayerEntries(items, view.compositionById),
-  ].filter(({ item }) => isReviewed(item))
+  const { fps, items, transitions } = view
+  const layers = reviewedLayers(view)
   const changes = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
   const spans = [
     ...layers.flatMap(({ item, keyframes: container }) => layerSpans(item, container, fps)),
@@ -80,6 +90,15 @@ export function pickEvenly<Entry>(entries: readonly Entry[], count: number): Ent
   return count >= entries.length
     ? [...entries]
     : entries.filter((_, index) => place(index) !== place(index - 1))
+}
+
+/** Those of compound clips too, at the frames of the timeline. */
+function reviewedLayers({ items, keyframes, compositionById }: ReviewTimeline) {
+  const keyframesById = new Map(keyframes.map((container) => [container.itemId, container]))
+  return [
+    ...items.map((item) => ({ item, keyframes: keyframesById.get(item.id) })),
+    ...nestedLayerEntries(items, compositionById),
+  ].filter(({ item }) => isReviewed(item))
 }
 
 /** Keys, fades and text motion of one layer, inside its own span. */

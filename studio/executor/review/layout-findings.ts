@@ -4,7 +4,7 @@ import type { RenderFrame } from '../perception/backdrops'
 import type { MergedFinding, ReviewFinding, ReviewTimeline } from '../records'
 import { layoutFrameAt } from './frame-layers'
 import { reviewLayout } from './frame-layout'
-import { sampleReviewFrames } from './frame-sampling'
+import { missedTextFrames, pickEvenly, type SampledFrame, sampleReviewFrames } from './frame-sampling'
 import { isJudgedAt, type MeasuredFrames, measureFrames } from './measured-frames'
 
 /** What a designer might leave as it is. */
@@ -13,19 +13,27 @@ const WARNING_CODES = new Set([
   ...['mark_on_text', 'small_panel', 'outside_container'],
 ])
 
-const RENDER_BUDGET = { contrastFrames: 16, visibilityRenders: 32 }
+/** Beside the frames that stand for the whole video. */
+const TEXT_FRAMES_MAX = 24
+const VISIBILITY_RENDERS_MAX = 32
 
-/** Layout and typography of the whole video, at each beat at rest and each move in mid-flight. */
+/** Layout and typography of the whole video, at each beat at rest, each move in mid-flight and each text. */
 export async function findLayoutProblems(
   view: ReviewTimeline,
   safeArea: SafeArea | undefined,
   renderFrame: RenderFrame,
-): Promise<{ findings: ReviewFinding[]; isMeasured: boolean }> {
-  const frames = sampleReviewFrames(view)
+): Promise<{ findings: ReviewFinding[]; isMeasured: boolean; unseen: number[] }> {
+  const sampled = sampleReviewFrames(view)
+  const missed = missedTextFrames(view, sampled)
+  const added = pickEvenly(missed, TEXT_FRAMES_MAX)
+  const frames = [...sampled, ...added.map((frame): SampledFrame => ({ frame, why: 'rest' }))]
   const itemIds = [...view.items, ...[...view.compositionById.values()].flatMap(({ items }) => items)].map(
     (item) => item.id,
   )
-  const measures: MeasuredFrames = await measureFrames(itemIds, frames, view, renderFrame, RENDER_BUDGET)
+  const measures: MeasuredFrames = await measureFrames(itemIds, frames, view, renderFrame, {
+    contrastFrames: frames.length,
+    visibilityRenders: VISIBILITY_RENDERS_MAX,
+  })
   const groupOf = groupLabels(view)
   const findings: ReviewFinding[] = []
   for (const { frame, why } of frames) {
@@ -47,7 +55,11 @@ export async function findLayoutProblems(
       findings.push(finding)
     }
   }
-  return { findings, isMeasured: Number.isFinite(measures.unmeasured) }
+  return {
+    findings,
+    isMeasured: Number.isFinite(measures.unmeasured),
+    unseen: missed.filter((frame) => !added.includes(frame)),
+  }
 }
 
 /** The controller that a layer hangs on, by its label. */

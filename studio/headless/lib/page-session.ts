@@ -128,10 +128,15 @@ async function isSoonDrawn(page: Page): Promise<boolean> {
   return Promise.race([drawn.catch(() => false), delay(CUT_OFF_CLOSE_MS, false)])
 }
 
+/** Each once: a font out of reach is asked for with every picture. */
 function tellErrors(page: Page, { ignoreConsoleError }: PageSessionOptions): void {
+  const told = new Set<string>()
   page.on('pageerror', ({ message }) => tell('pageerror', message))
   page.on('console', (entry) => {
-    if (entry.type() === 'error' && !ignoreConsoleError?.(entry.text())) tell('page:error', entry.text())
+    const text = entry.text()
+    if (entry.type() !== 'error' || told.has(text) || ignoreConsoleError?.(text)) return
+    told.add(text)
+    tell('page:error', text)
   })
 }
 

@@ -116,6 +116,13 @@ it('draws a frame of a project as a picture and as a file', async () => {
   expect(window.quobrix.redownload('never made.png')).toBe(false)
 })
 
+it('places a sound that it has just made by its hit', async () => {
+  const made = await makeProject()
+  const args = { kind: 'whoosh', atFrames: [30] }
+  const edit = await window.quobrix.editorTool({ ...made, tool: 'generate_sfx', args })
+  expect(edit).toMatchObject({ ok: true, receipt: { sounds: [{ hitFrame: 30 }] } })
+})
+
 it('draws what was worked out of the footage, steadied with it, and names what is missing', async () => {
   const made = await makeProject()
   const { media } = made

@@ -380,7 +380,10 @@ export const BATCH_COMMANDS: Readonly<Partial<Record<ToolName, BatchCommand>>> =
   apply_presets: {
     batch: ['preset edit', 'Several preset operations as one Undo step (--operations).'],
     operations: {
-      apply_preset: ['preset apply', 'Apply a text or motion preset (options presets) to layers.'],
+      apply_preset: [
+        'preset apply',
+        'Apply a text or motion preset (options text_presets, motion_presets) to layers.',
+      ],
       apply_transition_preset: [
         'transition preset',
         'Put a designed transition on the cut between two clips.',

@@ -32,6 +32,7 @@ export const SEARCH_SYNONYMS: ReadonlyMap<string, readonly string[]> = new Map([
   ['sound', ['audio sfx', 'audio place', 'audio']],
   ['sfx', ['audio sfx', 'audio place']],
   ['whoosh', ['audio sfx']],
+  ['sting', ['audio sfx', 'graphic create']],
   ['lands', ['audio place']],
   ['bed', ['music make', 'music fit']],
   ...each(['narration', 'voiceover'], ['generate voiceover']),

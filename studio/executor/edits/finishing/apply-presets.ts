@@ -14,6 +14,6 @@ export async function applyPresets(
     override,
     closing: 'Changes text animation and transitions only, as one Undo step. No media, uploads or paid work.',
     tell: ({ presets }) => presets,
-    summarize: ({ presets }) => `${summary}: ${tellPresetOutcome(presets)}.`,
+    summarize: ({ presets }) => `${summary.replace(/\.$/, '')}: ${tellPresetOutcome(presets)}.`,
   })
 }

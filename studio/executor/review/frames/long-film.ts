@@ -46,7 +46,7 @@ const QUICK_SECONDS = 1
 
 const log = createLogger('LongFilm')
 
-/** Where a film that is too long to be drawn frame by frame needs a close look: footage is decoded alone. */
+/** Where a film that isn't drawn frame by frame needs a close look: footage is decoded alone. */
 export async function planLongFilm(
   view: ReviewTimeline,
   end: number,

@@ -10,8 +10,7 @@ import { backdropComposition, edgeFrames, emptyPosterFindings, handoffFindings }
 import { planLongFilm, type WatchFilm } from './long-film'
 import { emptyRunFindings, flashFindings, greyCrossfadeFindings, stillRunFindings } from './picture-checks'
 
-/** A longer film is drawn in steps, and in full only where something may be wrong. */
-const WHOLE_FRAMES_MAX = 900
+/** A film of more frames is drawn in as many steps, and in full only where something may be wrong. */
 const STEPS = 120
 const EDGE_REACH = 3
 const EDGE_FRAMES_MAX = 150
@@ -27,8 +26,8 @@ export async function reviewRenderedFrames(
   const end = pictureEnd(view)
   if (end === 0) return { findings: [], unseen: [] }
   const edges = edgeFrames(view, end, EDGE_REACH, EDGE_FRAMES_MAX)
-  const plan = end > WHOLE_FRAMES_MAX ? await planLongFilm(view, end, kind, watch) : undefined
-  const step = plan ? Math.ceil(end / STEPS) : 1
+  const step = Math.ceil(end / STEPS)
+  const plan = step > 1 ? await planLongFilm(view, end, kind, watch) : undefined
   const steps = Array.from({ length: Math.ceil(end / step) }, (_, index) => index * step)
   const frames = [...new Set([...steps, ...(plan?.frames ?? []), ...edges, end - 1])].sort((a, b) => a - b)
   const measures = await measurePictures(frames, view, renderFrames)
