@@ -54,3 +54,11 @@ export function keepText(key: string, text: string): boolean {
     return false
   }
 }
+
+export function forgetValue(key: string): void {
+  try {
+    localStorage.removeItem(key)
+  } catch {
+    // Where storage is blocked, nothing was kept.
+  }
+}

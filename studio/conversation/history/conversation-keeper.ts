@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { registerSessionSaver } from '@/storage/session-switch'
+import { draftsOf } from '../drafts'
 import type { AgentConversationStore, ConversationState } from '../session/conversation-store'
 import { writeConversation } from './conversation-files'
 import { keepEntry, type SavedConversation } from './saved-conversations'
@@ -44,6 +45,10 @@ export function keepConversation(
 
   const unregister = registerSessionSaver({ flush })
   const unsubscribe = store.subscribe((state, previous) => {
+    const { conversationId, draft: text } = state
+    if (text !== previous.draft || conversationId !== previous.conversationId) {
+      draftsOf(projectId).setState({ message: text ? { conversationId, text, at: Date.now() } : null })
+    }
     if (KEPT_FIELDS.every((field) => state[field] === previous[field])) return
     if (timer !== undefined && state.conversationId !== previous.conversationId) void save(previous)
     // After a crash the next start tells that a request was cut off.

@@ -19,6 +19,7 @@ import { AgentRunExecutor } from '@/executor/core/run-executor'
 import type { ApprovalRequest } from '@/executor/records'
 import type { SavedConversation } from '../history/saved-conversations'
 import type { ApprovalMode, MessageEntry, RunMode } from '../records'
+import { storeScriptDrafts } from '../script-drafts'
 import { takePointedTargets } from '../targets/message-targets'
 import { followAttention } from './agent-attention'
 import { rememberAgentChoice } from './agent-choice'
@@ -176,6 +177,8 @@ export class AgentSessionController {
    * neither sent nor kept as the draft.
    */
   submit(prompt: string, { consent = false }: { consent?: boolean } = {}): boolean {
+    const projectId = this.executor.current?.scope.projectId
+    if (projectId) storeScriptDrafts(projectId)
     if (this.run) return this.sendWhileRunning(prompt)
     this.hasConsented ||= consent
     const { requestContext, discovery, historyBusy } = this.store.getState()

@@ -7,6 +7,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
+import { flushSessionSavers } from '@/storage/session-switch'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { conversationToolHandlers } from '../agent-tools'
 import { writeConversation } from '../history/conversation-files'
@@ -80,6 +81,24 @@ it('keeps and sends what the person writes while the last conversation loads', a
     prompt: expect.stringContaining('Cut the film'),
   })
   expect(hasty.store.getState()).toMatchObject({ conversationId: 'talk', draft: '' })
+})
+
+it('keeps a first message that was never sent, and what was typed after the last save', async () => {
+  CurrentProjectStore.setState({ currentProject: { id: 'unsent', name: 'Film', metadata } as Project })
+  const open = async () => {
+    const { store } = createEditorAgentSession(createAgentBridgeClient()!).conversation
+    await until(() => expect(store.getState()).toMatchObject({ historyChecked: true }))
+    return store
+  }
+  const first = await open()
+  first.setState({ draft: 'Make a film' })
+  const second = await open()
+  expect(second.getState()).toMatchObject({ draft: 'Make a film', entries: [] })
+  second.setState({ entries: [{ id: 'm', kind: 'message', role: 'user', text: 'Hello' }], draft: 'Cut' })
+  await flushSessionSavers()
+  second.setState({ draft: 'Cut it' })
+  const third = await open()
+  expect(third.getState()).toMatchObject({ draft: 'Cut it', entries: [{ text: 'Hello' }] })
 })
 
 it('tells once which programs would spare the person questions about commands', async () => {

@@ -5,7 +5,7 @@ import { PointedTargetStore } from '../targets/pointed-targets'
 import type { AgentBridgeClient } from './bridge-client'
 import type { AgentConversationStore } from './conversation-store'
 import { addEntries } from './entries'
-import { composePrompt, MAX_PROMPT } from './prompt'
+import { composePrompt, joinTexts, MAX_PROMPT } from './prompt'
 
 /** What a message no longer has once it is part of a request. */
 export const DELIVERED = { pending: undefined, targets: undefined }
@@ -100,8 +100,4 @@ export class MessageQueue {
 
 export function joinMessages(messages: readonly MessageEntry[]): string {
   return joinTexts(messages.map(({ text }) => text))
-}
-
-function joinTexts(texts: readonly string[]): string {
-  return texts.filter((text) => text.trim()).join('\n\n')
 }

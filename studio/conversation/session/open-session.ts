@@ -1,7 +1,8 @@
 import type { AgentScope } from '@quobrix/agent-core/records'
 import { createLogger } from '@/base/logger'
-import { saveTimeline } from '@/document/load/save-timeline'
+import { catchUpCover, saveTimeline } from '@/document/load/save-timeline'
 import { EditorExecutor } from '@/executor/core/editor-executor'
+import { draftsOf } from '../drafts'
 import { readConversations } from '../history/conversation-files'
 import { keepConversation } from '../history/conversation-keeper'
 import type { SavedAgentRequest } from '../records'
@@ -12,6 +13,7 @@ import { approvalModeOf } from './approval-rules'
 import { type AgentBridgeClient, createAgentBridgeClient } from './bridge-client'
 import { createConversationStore } from './conversation-store'
 import { publishPlannerPort } from './planner-session'
+import { takeBackAnswers } from './typed-answers'
 
 interface OpenedSession {
   session: EditorAgentSession
@@ -103,6 +105,11 @@ function openSession(
   const removals = [
     publishPlannerPort(projectId, store, controller),
     keepConversation(projectId, store, onDisk),
+    store.subscribe(({ phase }, previous) => {
+      if (phase !== 'idle' || previous.phase === 'idle') return
+      takeBackAnswers(projectId, store)
+      void catchUpCover(projectId)
+    }),
   ]
   attach(connection, scope)
   executor.signal.addEventListener('abort', () => {
@@ -131,21 +138,27 @@ async function restoreLastConversation(
   controller: AgentSessionController,
   store: EditorAgentSession['conversation']['store'],
 ): Promise<void> {
+  // What is typed from now on takes its place.
+  const { message } = draftsOf(projectId).getState()
   store.setState({ historyStatus: 'loading', historyBusy: true })
   try {
     const savedConversations = await readConversations(projectId)
     store.setState({ savedConversations })
     const [latest] = savedConversations
     const { entries, draft, pendingStart } = store.getState()
+    const isFirstMessage = message && !savedConversations.some(({ id }) => id === message.conversationId)
     // The person may have begun to write, or even sent it.
-    if (latest && entries.length === 0) {
-      controller.restore({ ...latest, draft: draft || latest.draft })
+    if (entries.length === 0 && isFirstMessage) store.setState({ draft: draft || message.text })
+    else if (entries.length === 0 && latest) {
+      const isNewer = message?.conversationId === latest.id && message.at > latest.updatedAt
+      controller.restore({ ...latest, draft: draft || (isNewer ? message.text : latest.draft) })
       store.setState({ pendingStart })
     }
   } catch (error) {
     log.warn(HISTORY_FAILED, error)
     store.setState({ historyError: HISTORY_FAILED })
   }
+  takeBackAnswers(projectId, store)
   store.setState({ historyStatus: 'ready', historyBusy: false, historyChecked: true })
 }
 

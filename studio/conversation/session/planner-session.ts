@@ -1,12 +1,16 @@
+import { isPlanApproved } from '@quobrix/agent-core/plan/contents'
 import { PlanStore } from '@/document/core/plan-store'
 import { readCreationRecord } from '@/storage/workspace/project-files'
 import { editProjectPlan, registerPlannerPort } from '../planner-port'
 import type { CreationRequest, PlannerPort } from '../records'
 import { pendingCreationRequest } from '../requests/pending-request'
+import { storeScriptDrafts } from '../script-drafts'
 import type { AgentSessionController } from './agent-session-controller'
 import type { AgentConversationStore, ConversationState } from './conversation-store'
+import { joinTexts } from './prompt'
 
 const BUILD_PLAN = 'I approved the plan. Build it now.'
+const GO_ON_BUILDING = 'Go on building the plan: make the scenes that are not ready, and keep those that are.'
 
 /** What the port is made of. */
 const PORT_FIELDS = [
@@ -29,6 +33,7 @@ export function publishPlannerPort(
   let request: CreationRequest | null = null
   let remove = () => {}
   let isOver = false
+  const send = (text: string) => sendBesideDraft(store, controller, text)
 
   const publish = () => {
     if (isOver) return
@@ -37,8 +42,8 @@ export function publishPlannerPort(
       projectId,
       request,
       ...plannerState(store.getState()),
-      send: (text) => controller.submit(text),
-      approve: async (credits) => approvePlan(projectId, controller, credits),
+      send,
+      approve: async (credits) => approvePlan(projectId, send, credits),
     })
     previous()
   }
@@ -67,21 +72,48 @@ function plannerState(state: ConversationState): Pick<PlannerPort, 'agentReady' 
   }
 }
 
-/** Marks the open version as approved, then has it built. */
+/** What the person is writing in the message box stays there. */
+function sendBesideDraft(
+  store: AgentConversationStore,
+  controller: AgentSessionController,
+  text: string,
+): void {
+  const { draft } = store.getState()
+  controller.submit(text)
+  if (!draft || store.getState().draft === draft) return
+  const putBack = () => store.setState((state) => ({ draft: joinTexts([draft, state.draft]) }))
+  if (!store.getState().pendingStart) {
+    putBack()
+    return
+  }
+  // Until the agent is ready the request stands in the box itself.
+  const unsubscribe = store.subscribe(({ phase }) => {
+    if (phase === 'idle') return
+    unsubscribe()
+    putBack()
+  })
+}
+
+/** Marks the open version as approved, then has it built, or what is left of it. */
 function approvePlan(
   projectId: string,
-  controller: AgentSessionController,
+  send: PlannerPort['send'],
   credits: number,
 ): { status: string; message?: string } {
+  storeScriptDrafts(projectId)
   const { plan } = PlanStore.getState()
   if (!plan) return { status: 'failed', message: 'This project has no plan.' }
+  if (isPlanApproved(plan)) {
+    send(GO_ON_BUILDING)
+    return { status: 'approved' }
+  }
   const approved = { ...plan, approval: { version: plan.version, at: Date.now(), credits } }
   try {
     editProjectPlan(projectId, plan, approved)
   } catch (error) {
     return { status: 'failed', message: (error as Error).message }
   }
-  controller.submit(BUILD_PLAN)
+  send(BUILD_PLAN)
   return { status: 'approved' }
 }
 

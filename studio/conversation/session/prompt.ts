@@ -23,6 +23,10 @@ export interface PromptContext {
   handReceipts?: readonly ToolReceipt[]
 }
 
+export function joinTexts(texts: readonly string[]): string {
+  return texts.filter((text) => text.trim()).join('\n\n')
+}
+
 /** The person's words stay whole; what the studio adds is cut to what is left. */
 export function composePrompt(
   prompt: string,

@@ -2,14 +2,15 @@ import type { AgentAnswers, AgentQuestion } from '@quobrix/agent-core/operations
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
-import { translate } from '@/base/translate'
-import { checkQuestionAnswers, summarizeQuestionAnswers } from '@/executor/core/questions'
+import { checkQuestionAnswers } from '@/executor/core/questions'
 import type { ApprovalRequest } from '@/executor/records'
+import { setCardDraft } from '../drafts'
 import type { ApprovalDetails, ApprovalMode, ToolEntry } from '../records'
 import { APPROVAL_STATUS, approvalDetails, approvesItself } from './approval-rules'
 import type { AgentConversationStore } from './conversation-store'
 import { addEntries, CARD_CLOSED, patchToolEntry, toolEntryId } from './entries'
 import { adviseSandbox } from './sandbox-advice'
+import { tellAnswers } from './typed-answers'
 
 /** What a run keeps of its cards. */
 export interface CardStats {
@@ -116,14 +117,10 @@ export class WaitingCards {
     if (!open || toolEntryId(open.call) !== key) return false
     const checked = values && checkQuestionAnswers(open.card, values)
     const answers = this.host.isInScope(open.call) ? checked : null
+    setCardDraft(open.call.scope.projectId, key)
     this.close(open.call, 'Continuing the request')
     if (answers) {
-      const text = summarizeQuestionAnswers(open.card, answers, {
-        nameOf: (label) => (/[?？]$/.test(label) ? label : `${label}:`),
-        unchangedDocument: translate('agentPanel.question.unchanged'),
-        changedDocument: (_id, changed) => changed,
-        none: translate('agentPanel.question.noAnswer'),
-      })
+      const text = tellAnswers(open.card, answers)
       this.store.setState(({ entries }) => ({
         entries: addEntries(entries, { id: newId(), kind: 'message', role: 'user', text }),
       }))

@@ -1,3 +1,4 @@
+import { proposePlan } from '@quobrix/agent-core/plan/revise'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { expect, test, vi } from 'vitest'
 import { queuePendingRequest } from '@/conversation/requests/pending-request'
@@ -7,6 +8,7 @@ import type { HandlerContext } from '@/executor/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import { organizeAssets } from '../organize-assets'
+import type { Blueprint } from '../records'
 import { BlueprintStore } from './blueprints'
 
 const context = { assertCurrent() {} } as HandlerContext
@@ -37,10 +39,18 @@ test('the agent keeps a project as a blueprint, and throws one away', async () =
   const [blueprint] = BlueprintStore.getState().blueprints
   expect(blueprint).toMatchObject({ name: 'Short film', request: { prompt: 'A short film' } })
 
-  const remove = await ask({ type: 'delete_blueprint', blueprintId: blueprint!.id })
+  const music = { source: 'library', mood: 'calm', bpm: 90 } as const
+  const scenes = [{ beat: 'Dawn', visual: { kind: 'footage', description: 'Boats.', assetIds: ['boats'] } }]
+  const input = { title: 'Film', brief: { goal: 'A film' }, scenes, music: { ...music, assetId: 'song' } }
+  const plan = proposePlan(undefined, input as never, { id: 'plan', at: 1 })
+  PlanStore.setState({ projectId: 'film', plan })
+  await (await ask(save)).validate!()
+  expect(BlueprintStore.getState().blueprints).toMatchObject([{ plan: { music } }])
+  expect(JSON.stringify(BlueprintStore.getState().blueprints)).not.toMatch(/song|boats/)
+
+  const [{ id: blueprintId }] = BlueprintStore.getState().blueprints as [Blueprint]
+  const remove = await ask({ type: 'delete_blueprint', blueprintId })
   await remove.validate!()
   expect(BlueprintStore.getState().blueprints).toEqual([])
-  await expect(ask({ type: 'delete_blueprint', blueprintId: blueprint!.id })).rejects.toThrow(
-    'has no saved blueprint',
-  )
+  await expect(ask({ type: 'delete_blueprint', blueprintId })).rejects.toThrow('has no saved blueprint')
 })

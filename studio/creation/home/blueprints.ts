@@ -1,5 +1,5 @@
 import { type PlanBlueprint, planBlueprintSchema, saveBlueprintFields } from '@quobrix/agent-core/plan/build'
-import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
+import type { PlanMusic, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { createLogger } from '@/base/logger'
 import { isSameName } from '@/base/names'
 import { createStore, type Store } from '@/base/store'
@@ -123,10 +123,14 @@ function outlineOf({ brief, scenes, voice, music }: ProjectPlan): PlanBlueprint 
       return { ...scene, visual: kept }
     }),
     voice,
-    music: music?.source === 'library' ? undefined : music,
+    music: music && withoutAsset(music),
   })
   if (!outline.success) throw new Error('Write the scenes of the plan first; then it can be kept.')
   return outline.data
+}
+
+function withoutAsset({ assetId: _asset, ...music }: PlanMusic): PlanMusic {
+  return music
 }
 
 /** In the order in which they are offered. */

@@ -77,6 +77,17 @@ export function parsePromptChips(prompt: string): ParsedPrompt {
   return { text: prompt.slice(0, Math.max(0, blankLine)).trim(), chips, plan }
 }
 
+/** A prompt that is still being written: the words as they stand, and the chip lines below them. */
+export function splitDraft(draft: string): { written: string; chipLines: string } {
+  const { chips, plan } = parsePromptChips(draft)
+  const chipLines = writePromptChips('', chips, plan)
+  return { written: chipLines ? draft.slice(0, Math.max(0, draft.lastIndexOf('\n\n'))) : draft, chipLines }
+}
+
+export function joinDraft(written: string, chipLines: string): string {
+  return chipLines ? `${written}\n\n${chipLines}` : written
+}
+
 /** The prompt as the agent gets it. */
 export function writePromptChips(text: string, chips: RequestChips, plan: boolean): string {
   const lines = CHIP_KINDS.flatMap((kind) => writeChip(kind, chips))

@@ -88,8 +88,7 @@ async function requestOf({
     ...agent,
     prompt: writePromptChips(text, chips, runMode === 'plan'),
     runMode,
-    // The person sees the chip, but not what a blueprint has kept.
-    ...(context && { context, consent: !chips.blueprint }),
+    ...(context && { context, consent: true }),
     ...(!hasFootage ? { quickstart: 'custom' } : chips.workflow && { quickstart: chips.workflow.id }),
   }
 }

@@ -19,7 +19,8 @@ export interface PlanFigures {
   unpriced: number
 }
 
-export type PlanPhase = 'planning' | 'building' | 'built'
+/** `stopped` was begun, and nobody works on it. */
+export type PlanPhase = 'planning' | 'building' | 'stopped' | 'built'
 
 /** Without a hosted service nothing costs credits, and generated material has no price. */
 const STANDARD_PRICES: PlanPrices = {
@@ -40,9 +41,10 @@ export function planFigures(plan: ProjectPlan, prices = STANDARD_PRICES): PlanFi
   }
 }
 
-export function planPhase(plan: ProjectPlan): PlanPhase {
+export function planPhase(plan: ProjectPlan, isAtWork: boolean): PlanPhase {
   const states = plan.scenes.map(({ build }) => build?.status)
   if (states.every((state) => state === 'ready')) return 'built'
   const isUnderWay = states.some((state) => state === 'queued' || state === 'making')
-  return isUnderWay || isPlanApproved(plan) ? 'building' : 'planning'
+  if (!isUnderWay && !isPlanApproved(plan)) return 'planning'
+  return isAtWork ? 'building' : 'stopped'
 }

@@ -1,13 +1,15 @@
-import { type ProjectPlan, projectPlanSchema } from '@quobrix/agent-core/plan/records'
-import { useEffect, useMemo, useState } from 'react'
+import { type PlanScene, type ProjectPlan, projectPlanSchema } from '@quobrix/agent-core/plan/records'
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { createLogger } from '@/base/logger'
 import { useStore } from '@/base/use-store'
+import { onPlannerPort, plannerPort } from '@/conversation/planner-port'
 import { PlanStore } from '@/document/core/plan-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { hostedAccount } from '@/storage/session'
 import { loadStoredPlan } from '@/storage/workspace/projects'
 import { loadCatalogue } from '../generation/generation-controller'
 import { GenerationStore } from '../generation/generation-store'
+import { TaskListStore } from '../generation/task-list'
 import { type PlanFigures, planFigures } from './plan-figures'
 import { needsModelPrices, pricesWithModels } from './plan-prices'
 
@@ -53,6 +55,16 @@ export function usePlanFigures(plan: ProjectPlan | null): PlanFigures | null {
     () => plan && planFigures(plan, hostedAccount() ? pricesWithModels(models) : undefined),
     [plan, models],
   )
+}
+
+/** Whether the agent works, or a service still makes something for one of these scenes. */
+export function useIsAtWork(scenes: readonly PlanScene[]): boolean {
+  const isAgentAtWork = useSyncExternalStore(onPlannerPort, () => plannerPort()?.running === true)
+  const tasks = useStore(TaskListStore, (state) => state.tasks)
+  const isMade = ({ build }: PlanScene) =>
+    build?.status === 'making' &&
+    tasks.some(({ key, status }) => key === build.taskKey && status === 'active')
+  return isAgentAtWork || scenes.some(isMade)
 }
 
 /** Undefined while the project is not the open one. */

@@ -12,7 +12,13 @@ import type { Project, StoredTimeline, Track } from '../records'
 import { findMissingMedia, loadProjectIntoStores, loadTimeline } from './load-project'
 import { documentPorts, type ProjectMedia } from './ports'
 import { nextVersion } from './project-versions'
-import { assembleProjectDocument, pendingSaveOf, saveTimeline, takeOutsideEdits } from './save-timeline'
+import {
+  assembleProjectDocument,
+  catchUpCover,
+  pendingSaveOf,
+  saveTimeline,
+  takeOutsideEdits,
+} from './save-timeline'
 
 const ports = { ...documentPorts }
 const track = (id: string, order: number, kind = 'video') => ({ id, name: id, kind, order })
@@ -208,6 +214,19 @@ describe('a save', () => {
     await saveTimeline('p', { skipThumbnail: true })
     expect(documentPorts.drawCover).not.toHaveBeenCalled()
     expect(stored().thumbnailId).toBeUndefined()
+  })
+
+  it('gets its cover later where saves left it behind', async () => {
+    await open(projectRecord(timeline))
+    await saveTimeline('p', { skipThumbnail: true })
+    const draw = vi.spyOn(documentPorts, 'drawCover')
+    await catchUpCover('p')
+    expect(stored().thumbnailId).toBe('project:p:cover')
+    await catchUpCover('p')
+    expect(draw).toHaveBeenCalledTimes(1)
+    await saveTimeline('p', { skipThumbnail: true })
+    await catchUpCover('p')
+    expect(draw).toHaveBeenCalledTimes(2)
   })
 })
 

@@ -59,6 +59,8 @@ let lastSave: Promise<void> = Promise.resolve()
 const pendingSaves = new Map<string, Promise<void>>()
 /** Of the latest save; an earlier one is of no use any more. */
 let cover = new AbortController()
+/** The open project has changed since its cover was drawn. */
+let isCoverBehind = false
 /** Of another program, which lies in a project of its own by now. */
 let keptVersion: Project | undefined
 
@@ -195,6 +197,14 @@ export function pendingSaveOf(projectId: string): Promise<void> {
 /** The saves themselves go on. */
 export function abortCovers(): void {
   cover.abort()
+  isCoverBehind = false
+}
+
+/** Draws the cover where saves have left it as it was, or where there is none yet. */
+export async function catchUpCover(projectId: string): Promise<void> {
+  const written = knownRecord(projectId)
+  if (!written || !isLoaded(projectId) || (written.thumbnailId && !isCoverBehind)) return
+  await renewCover(prepareTimelineSave(projectId, {}), written, log.startEvent('catchUpCover'))
 }
 
 /** Records are replaced, never changed, so the request holds the document as it is now without a copy. */
@@ -264,6 +274,7 @@ async function renewCover(request: SaveRequest, written: Project, event: TimedEv
   const { project, document, scope, skipThumbnail } = request
   cover.abort()
   cover = new AbortController()
+  isCoverBehind = true
   const signal = AbortSignal.any([cover.signal, scope.signal, AbortSignal.timeout(LONGEST_COVER_MS)])
   const isWanted = () => !signal.aborted && !documentPorts.isSessionClosing() && isCurrent(request)
   const { updatedAt } = written
@@ -284,6 +295,7 @@ async function renewCover(request: SaveRequest, written: Project, event: TimedEv
     if (isWanted() && written.thumbnailId !== thumbnailId) {
       await patchStoredProject(project.id, { thumbnailId })
     }
+    if (isWanted()) isCoverBehind = false
     event.success({ updatedAt, thumbnailId })
   } catch (error) {
     event.success({ updatedAt, thumbnailError: error instanceof Error ? error.message : String(error) })

@@ -14,9 +14,6 @@ export function tellLeftOut(name: string, leftOut: readonly LeftOut[]): Pick<Imp
   const lines = leftOut.map(({ part, layers }) =>
     translate(`media.import.leftOut.${part}`, { layers: listLayerNames(layers) }),
   )
-  notices.info(translate('media.import.leftOut.title', { name }), {
-    description: lines.join('\n'),
-    isLasting: true,
-  })
+  notices.info(translate('media.import.leftOut.title', { name }), { description: lines.join('\n') })
   return { notes }
 }

@@ -8,6 +8,7 @@ export default {
       total: 'Insgesamt etwa {{count}} Credits',
       totalOf: 'Insgesamt etwa {{count}} von {{balance}} Credits',
       building: 'Wird erstellt · {{ready}} von {{total}} fertig',
+      stopped: 'Angehalten · {{ready}} von {{total}} fertig',
       change: 'Im Chat ändern',
       changeDraft: 'Ändere den Plan: ',
       run: 'Plan ausführen',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: 'In Planung',
       building: 'Wird erstellt',
+      stopped: 'Angehalten',
       built: 'Fertig',
     },
     brief: {
@@ -108,6 +110,7 @@ export default {
     },
     summary: {
       approve: 'Zustimmen und erstellen',
+      resume: 'Weiter erstellen',
       approveHint: 'Der Agent erstellt das Video Szene für Szene. Du kannst weiterhin alles ändern.',
       connecting: 'Verbindung zum Agenten …',
       material: 'Material',

@@ -8,6 +8,7 @@ export default {
       total: 'Total about {{count}} credits',
       totalOf: 'Total about {{count}} credits of {{balance}}',
       building: 'Building · {{ready}} of {{total}} ready',
+      stopped: 'Stopped · {{ready}} of {{total}} ready',
       change: 'Change with chat',
       changeDraft: 'Change the plan: ',
       run: 'Run plan',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: 'Planning',
       building: 'Building',
+      stopped: 'Stopped',
       built: 'Built',
     },
     brief: {
@@ -107,6 +109,7 @@ export default {
     },
     summary: {
       approve: 'Approve and build',
+      resume: 'Go on building',
       approveHint: 'The agent builds the video scene by scene. You can still change everything.',
       connecting: 'Connecting to the agent…',
       material: 'Material',

@@ -8,6 +8,7 @@ export default {
       total: 'Total: unos {{count}} créditos',
       totalOf: 'Total: unos {{count}} créditos de {{balance}}',
       building: 'Creando · {{ready}} de {{total}} listos',
+      stopped: 'Detenido · {{ready}} de {{total}} listos',
       change: 'Cambiar por chat',
       changeDraft: 'Cambia el plan: ',
       run: 'Ejecutar plan',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: 'Planificando',
       building: 'Creando',
+      stopped: 'Detenido',
       built: 'Creado',
     },
     brief: {
@@ -108,6 +110,7 @@ export default {
     },
     summary: {
       approve: 'Aprobar y crear',
+      resume: 'Seguir creando',
       approveHint: 'El agente crea el video escena por escena. Podrás seguir cambiándolo todo.',
       connecting: 'Conectando con el agente…',
       material: 'Material',

@@ -8,6 +8,7 @@ export default {
       total: 'Environ {{count}} crédits au total',
       totalOf: 'Environ {{count}} crédits au total sur {{balance}}',
       building: 'Création · {{ready}} sur {{total}} prêts',
+      stopped: 'Interrompu · {{ready}} sur {{total}} prêts',
       change: 'Modifier par chat',
       changeDraft: 'Modifier le plan : ',
       run: 'Lancer le plan',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: 'Planification',
       building: 'Création',
+      stopped: 'Interrompu',
       built: 'Terminé',
     },
     brief: {
@@ -108,6 +110,7 @@ export default {
     },
     summary: {
       approve: 'Approuver et créer',
+      resume: 'Reprendre la création',
       approveHint: 'L’agent crée la vidéo scène par scène. Vous pourrez encore tout modifier.',
       connecting: 'Connexion à l’agent…',
       material: 'Éléments',

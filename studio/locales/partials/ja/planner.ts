@@ -8,6 +8,7 @@ export default {
       total: '合計 約{{count}}クレジット',
       totalOf: '合計 約{{count}}クレジット（残高{{balance}}）',
       building: '制作中 · {{total}}件中{{ready}}件完了',
+      stopped: '停止中 · {{total}}件中{{ready}}件完了',
       change: 'チャットで変更',
       changeDraft: 'プランを変更：',
       run: 'プランを実行',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: '計画中',
       building: '制作中',
+      stopped: '停止中',
       built: '完成',
     },
     brief: {
@@ -108,6 +110,7 @@ export default {
     },
     summary: {
       approve: '承認して制作',
+      resume: '制作を再開',
       approveHint: 'エージェントがシーンごとに動画を制作します。あとからすべて変更できます。',
       connecting: 'エージェントに接続しています…',
       material: '素材',

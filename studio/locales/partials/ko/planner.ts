@@ -8,6 +8,7 @@ export default {
       total: '총 약 {{count}}크레딧',
       totalOf: '총 약 {{count}}크레딧(잔액 {{balance}})',
       building: '제작 중 · {{total}}개 중 {{ready}}개 완료',
+      stopped: '중지됨 · {{total}}개 중 {{ready}}개 완료',
       change: '채팅으로 변경',
       changeDraft: '플랜 변경: ',
       run: '플랜 실행',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: '계획 중',
       building: '제작 중',
+      stopped: '중지됨',
       built: '완성',
     },
     brief: {
@@ -108,6 +110,7 @@ export default {
     },
     summary: {
       approve: '승인하고 제작',
+      resume: '이어서 제작',
       approveHint: '에이전트가 장면별로 영상을 제작합니다. 나중에 모두 바꿀 수 있습니다.',
       connecting: '에이전트에 연결 중…',
       material: '자료',

@@ -8,6 +8,7 @@ export default {
       total: 'Total: cerca de {{count}} créditos',
       totalOf: 'Total: cerca de {{count}} créditos de {{balance}}',
       building: 'Criando · {{ready}} de {{total}} prontos',
+      stopped: 'Interrompido · {{ready}} de {{total}} prontos',
       change: 'Alterar pelo chat',
       changeDraft: 'Altere o plano: ',
       run: 'Executar plano',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: 'Planejando',
       building: 'Criando',
+      stopped: 'Interrompido',
       built: 'Criado',
     },
     brief: {
@@ -108,6 +110,7 @@ export default {
     },
     summary: {
       approve: 'Aprovar e criar',
+      resume: 'Continuar criando',
       approveHint: 'O agente cria o vídeo cena por cena. Você ainda pode alterar tudo.',
       connecting: 'Conectando ao agente…',
       material: 'Material',

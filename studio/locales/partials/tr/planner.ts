@@ -8,6 +8,7 @@ export default {
       total: 'Toplam yaklaşık {{count}} kredi',
       totalOf: 'Toplam yaklaşık {{count}} kredi, bakiye {{balance}}',
       building: 'Oluşturuluyor · {{ready}}/{{total}} hazır',
+      stopped: 'Durduruldu · {{ready}}/{{total}} hazır',
       change: 'Sohbetle değiştir',
       changeDraft: 'Planı değiştir: ',
       run: 'Planı çalıştır',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: 'Planlanıyor',
       building: 'Oluşturuluyor',
+      stopped: 'Durduruldu',
       built: 'Oluşturuldu',
     },
     brief: {
@@ -107,6 +109,7 @@ export default {
     },
     summary: {
       approve: 'Onayla ve oluştur',
+      resume: 'Oluşturmaya devam et',
       approveHint: 'Ajan videoyu sahne sahne oluşturur. Yine de her şeyi değiştirebilirsiniz.',
       connecting: 'Ajana bağlanılıyor…',
       material: 'Malzeme',

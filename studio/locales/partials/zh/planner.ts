@@ -8,6 +8,7 @@ export default {
       total: '共约 {{count}} 积分',
       totalOf: '共约 {{count}} 积分，余额 {{balance}}',
       building: '正在制作 · 已完成 {{ready}}/{{total}}',
+      stopped: '已停止 · 已完成 {{ready}}/{{total}}',
       change: '通过对话修改',
       changeDraft: '修改计划：',
       run: '执行计划',
@@ -23,6 +24,7 @@ export default {
     phase: {
       planning: '规划中',
       building: '制作中',
+      stopped: '已停止',
       built: '已完成',
     },
     brief: {
@@ -107,6 +109,7 @@ export default {
     },
     summary: {
       approve: '批准并制作',
+      resume: '继续制作',
       approveHint: '智能体会逐个场景制作视频。你仍可修改一切内容。',
       connecting: '正在连接智能体…',
       material: '素材',

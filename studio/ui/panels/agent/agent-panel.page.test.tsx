@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { draftsOf } from '@/conversation/drafts'
 import { StandInHost } from '@/conversation/session/agent-host-fixture'
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
 import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
@@ -48,6 +49,7 @@ beforeEach(async () => {
   })
   fillTimeline({ items: [makeClip('a', 'V1', 0, 100), makeClip('b', 'V1', 100, 200)] })
   EditorReadiness.setState({ projectId: 'film', ready: true })
+  draftsOf('film').setState({ message: null, cards: {}, script: [] })
   const session = createEditorAgentSession(createAgentBridgeClient()!, { checkpoint: async () => {} })
   AgentSessionStore.getState().setSession(session)
   const element = document.body.appendChild(document.createElement('div'))
@@ -156,6 +158,33 @@ test('a question is answered with the keyboard, and a wrong answer says what is 
     },
   })
   await expect.element(thread().getByText('Length: Long')).toBeVisible()
+})
+
+test('an answer that is being typed shows on each card of its question, and outlives it', async () => {
+  const run = await send('Make a film')
+  const field = (id: string, label: string) => ({ id, label, type: 'text' })
+  const fields = [field('who', 'Who is it for?'), field('tone', 'Tone')]
+  host.callTool(run, 'ask_user', { title: 'Before I begin', fields })
+  await userEvent.fill(waiting().getByRole('textbox', { name: 'Who is it for?' }), 'Fishermen')
+  root.render(
+    <EditorAgentSessionProvider>
+      <AgentPanel key="planner" surface="planner" />
+    </EditorAgentSessionProvider>,
+  )
+  await expect.element(waiting().getByRole('textbox', { name: 'Who is it for?' })).toHaveValue('Fishermen')
+  await button('Stop').click()
+  await expect.element(request()).toHaveValue('Who is it for? Fishermen')
+})
+
+test('a request of the home screen that still waits shows its settings as such', async () => {
+  const { store } = AgentSessionStore.getState().session!.conversation
+  store.setState({ draft: 'A teaser\n\n@length: 30 seconds [30]\n@plan' })
+  await expect.element(request()).toHaveValue('A teaser')
+  await userEvent.type(request(), ' of it ')
+  await button('Leave Plan out of this message').click()
+  expect(store.getState().draft).toBe('A teaser of it \n\n@length: 30 seconds [30]')
+  await userEvent.type(request(), '{Enter}')
+  expect((await host.started()).prompt).toBe('A teaser of it \n\n@length: 30 seconds [30]')
 })
 
 test('a long document is read from its beginning, and stands in the conversation as the person left it', async () => {

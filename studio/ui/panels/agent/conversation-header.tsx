@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import type { SavedConversation } from '@/conversation/history/saved-conversations'
+import { joinTexts } from '@/conversation/session/prompt'
 import { IconButton } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -59,8 +60,10 @@ export function ConversationMenu({ surface }: Pick<PanelHeaderProps, 'surface'>)
     .filter(({ id }) => id !== openId)
     .slice(0, MAX_LISTED)
   const restore = (saved: SavedConversation) => {
+    // A conversation without messages is not kept, but what was to be its first one is.
+    const unsent = isEmpty ? store.getState().draft : ''
     try {
-      controller.restore(saved)
+      controller.restore({ ...saved, draft: joinTexts([saved.draft, unsent]) })
     } catch (error) {
       notices.error((error as Error).message)
     }

@@ -1,7 +1,8 @@
 import { createRef } from 'react'
 import { translate } from '@/base/translate'
 import type { AgentConversationStore } from '@/conversation/session/conversation-store'
-import { MAX_PROMPT } from '@/conversation/session/prompt'
+import { joinTexts, MAX_PROMPT } from '@/conversation/session/prompt'
+import { joinDraft, splitDraft } from '@/creation/home/prompt-chips'
 
 /** Where the editor's next message is written, while its assistant is shown. */
 export const editorRequestField = createRef<HTMLTextAreaElement>()
@@ -17,7 +18,8 @@ export function beginDraft(store: AgentConversationStore, words: string, gap = '
 export function addToDraft(store: AgentConversationStore, text: string): boolean {
   const { phase, historyBusy, pendingStart, draft: before } = store.getState()
   if (phase !== 'idle' || historyBusy || pendingStart || !text.trim()) return false
-  const draft = [before.trimEnd(), text.trim()].filter(Boolean).join('\n\n')
+  const { written, chipLines } = splitDraft(before)
+  const draft = joinDraft(joinTexts([written.trimEnd(), text.trim()]), chipLines)
   if (draft.length > MAX_PROMPT) {
     store.setState({ error: translate('agentPanel.contextTooLong') })
     return false

@@ -3,7 +3,7 @@ import { useId, useState, useSyncExternalStore } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { onPlannerPort, plannerPort } from '@/conversation/planner-port'
-import { usePlanFigures } from '@/creation/planner/use-plan'
+import { useIsAtWork, usePlanFigures } from '@/creation/planner/use-plan'
 import { PlanStore } from '@/document/core/plan-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -19,6 +19,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
   const plan = useStore(PlanStore, (state) => (state.projectId === projectId ? state.plan : null))
   const port = useSyncExternalStore(onPlannerPort, plannerPort)
   const figures = usePlanFigures(plan)
+  const isAtWork = useIsAtWork(plan?.scenes ?? [])
   const [isApproving, setIsApproving] = useState(false)
   const titleId = useId()
   if (!plan || !figures || plan.scenes.length === 0) return null
@@ -26,6 +27,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
   const total = plan.scenes.length
   const ready = plan.scenes.filter(({ build }) => build?.status === 'ready').length
   const isPlanning = !isPlanApproved(plan) && ready === 0
+  const isStopped = !isPlanning && !isAtWork && ready < total
   const change = () => {
     beginDraft(store, translate('planner.card.changeDraft'))
     focusRequest()
@@ -45,18 +47,18 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
           </button>
         </h3>
         {!isPlanning && (
-          <small role="status" data-building={ready < total || undefined}>
+          <small role="status">
             {ready === total
               ? translate('planner.phase.built')
-              : translate('planner.card.building', { ready, total })}
+              : translate(isAtWork ? 'planner.card.building' : 'planner.card.stopped', { ready, total })}
           </small>
         )}
       </header>
       <PlanPrice figures={figures} />
-      {isPlanning && (
+      {(isPlanning || isStopped) && (
         <footer>
           <Button size="xs" disabled={isApproving || !port?.agentReady || port.running} onClick={run}>
-            {translate('planner.card.run')}
+            {translate(isStopped ? 'planner.summary.resume' : 'planner.card.run')}
           </Button>
           <Button size="xs" variant="ghost" onClick={change}>
             {translate('planner.card.change')}

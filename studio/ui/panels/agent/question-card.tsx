@@ -1,5 +1,7 @@
 import type { AgentAnswers, AgentQuestion, QuestionField } from '@quobrix/agent-core/operations/questions'
 import { useId, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { draftsOf, setCardDraft } from '@/conversation/drafts'
 import type { ToolEntry } from '@/conversation/records'
 import { autoApprovalMode } from '@/conversation/session/approval-rules'
 import { errorText } from '@/locales/error-text'
@@ -9,13 +11,15 @@ import { useConversation, useConversationState } from './conversation-context'
 import { LongText } from './long-text'
 import { type Answer, QuestionFieldView } from './question-field'
 
+const NOTHING_GIVEN: AgentAnswers = []
+
 /** The agent asks; what the person answers goes on with the request. */
 export function QuestionCard({ entry, question }: { entry: ToolEntry; question: AgentQuestion }) {
   const translate = useTranslate()
-  const { controller, focusRequest } = useConversation()
+  const { controller, projectId, focusRequest } = useConversation()
   const runMode = useConversationState((state) => state.runMode)
   const titleId = useId()
-  const [given, setGiven] = useState<Readonly<Record<string, Answer>>>({})
+  const given = useStore(draftsOf(projectId), ({ cards }) => cards[entry.id]?.answers ?? NOTHING_GIVEN)
   const [error, setError] = useState<string | null>(null)
   const { title, description, fields } = question
   const reviewsDocument = fields.some(({ type }) => type === 'document')
@@ -32,7 +36,12 @@ export function QuestionCard({ entry, question }: { entry: ToolEntry; question: 
       return false
     }
   }
-  const submit = () => answer(fields.flatMap((field) => given[field.id] ?? unchangedAnswer(field) ?? []))
+  const answerTo = (field: QuestionField) => given.find(({ id }) => id === field.id) ?? unchangedAnswer(field)
+  const change = (next: Answer) => {
+    const answers = [...given.filter(({ id }) => id !== next.id), next]
+    setCardDraft(projectId, entry.id, { question, answers })
+  }
+  const submit = () => answer(fields.flatMap((field) => answerTo(field) ?? []))
   const submitAndLetRun = () => {
     if (submit()) controller.applyMode('auto', autoApprovalMode())
   }
@@ -47,12 +56,7 @@ export function QuestionCard({ entry, question }: { entry: ToolEntry; question: 
       </header>
       {description && <LongText title={title} text={description} />}
       {fields.map((field) => (
-        <QuestionFieldView
-          key={field.id}
-          field={field}
-          answer={given[field.id] ?? unchangedAnswer(field)}
-          onChange={(next) => setGiven({ ...given, [field.id]: next })}
-        />
+        <QuestionFieldView key={field.id} field={field} answer={answerTo(field)} onChange={change} />
       ))}
       {error && <p role="alert">{error}</p>}
       <footer>

@@ -10,6 +10,7 @@ import {
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
+import { joinDraft, splitDraft } from '@/creation/home/prompt-chips'
 import { currentMediaDragPayload } from '@/editing/interaction/media-drag'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button, IconButton } from '@/ui/kit/button'
@@ -24,6 +25,7 @@ import { PointMenu } from './point-menu'
 import { PointedChips } from './pointed-chips'
 import { ProviderModelChooser } from './provider-chooser'
 import { saidInEnglish } from './said-in-english'
+import { SettingChips } from './setting-chips'
 import './request-box.css'
 
 const AttachIcon = createIcon(Paperclip, 'AttachIcon')
@@ -48,6 +50,7 @@ export function RequestBox({ textareaRef, pointsAtFilm }: RequestBoxProps) {
   const { isOver, handlers } = useMediaDrop(setNotice)
   useEffect(() => openAttachments(projectId), [projectId])
 
+  const { written, chipLines } = splitDraft(draft)
   const isRunning = phase !== 'idle'
   const canSend = !importing && phase !== 'stopping' && (draft.trim() !== '' || attachments.length > 0)
   const send = (isAgreed = false) => {
@@ -78,15 +81,16 @@ export function RequestBox({ textareaRef, pointsAtFilm }: RequestBoxProps) {
       )}
       <PointedChips />
       <AttachmentList />
+      {chipLines && <SettingChips />}
       {notice && <p role="alert">{notice}</p>}
       <textarea
         dir="auto"
         ref={textareaRef}
         rows={2}
-        value={draft}
+        value={written}
         aria-label={translate('agentPanel.request')}
         placeholder={translate(isRunning ? 'agentPanel.placeholderRunning' : 'agentPanel.placeholder')}
-        onChange={(event) => store.setState({ draft: event.currentTarget.value })}
+        onChange={(event) => store.setState({ draft: joinDraft(event.currentTarget.value, chipLines) })}
         onKeyDown={handleKey}
       />
       <footer>

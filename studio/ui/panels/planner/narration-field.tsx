@@ -1,8 +1,10 @@
-import type { PlanScene } from '@quobrix/agent-core/plan/records'
-import { editSceneNarration } from '@quobrix/agent-core/plan/revise'
-import { type KeyboardEvent, useState } from 'react'
+import type { PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
+import type { KeyboardEvent } from 'react'
+import { newId } from '@/base/ids'
+import { useStore } from '@/base/use-store'
+import { draftsOf } from '@/conversation/drafts'
+import { draftFor, dropScriptDraft, storeScriptDraft, typeIntoScript } from '@/conversation/script-drafts'
 import { useTranslate } from '@/ui/kit/use-translate'
-import type { PlanEdit } from './use-planner-port'
 
 const LONGEST_NARRATION = 2000
 
@@ -12,31 +14,37 @@ export interface TextRange {
 }
 
 interface NarrationFieldProps {
+  projectId: string
+  plan: ProjectPlan
   scene: PlanScene
+  /** From 1. */
   number: number
-  onEdit: ((edit: PlanEdit) => void) | null
+  isEditable: boolean
   /** The words that are marked; null for none, and while they are not stored. */
   onMark(range: TextRange | null): void
 }
 
 /** What is said in a scene. Enter and leaving the field keep the text, Escape the one before. */
-export function NarrationField({ scene, number, onEdit, onMark }: NarrationFieldProps) {
+export function NarrationField(props: NarrationFieldProps) {
+  const { projectId, plan, scene, number, isEditable, onMark } = props
   const translate = useTranslate()
-  const [draft, setDraft] = useState<string | null>(null)
+  const drafts = draftsOf(projectId)
+  const draft = useStore(drafts, ({ script }) => draftFor(script, plan, scene))
 
+  const type = (text: string) => {
+    const place = draft ?? { id: newId(), sceneId: scene.id, index: number - 1 }
+    typeIntoScript(projectId, { ...place, text })
+  }
   const keep = () => {
-    setDraft(null)
-    if (draft !== null && draft.trim() !== scene.narration) {
-      onEdit?.((plan, at) => editSceneNarration(plan, scene.id, draft, at))
-    }
+    const typed = draftFor(drafts.getState().script, plan, scene)
+    if (typed) storeScriptDraft(projectId, typed)
   }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     event.stopPropagation()
     const field = event.currentTarget
     if (event.key === 'Escape') {
-      setDraft(null)
-      // The draft is gone only with the next drawing.
-      setTimeout(() => field.blur())
+      if (draft) dropScriptDraft(projectId, draft.id)
+      field.blur()
     } else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       field.blur()
@@ -49,17 +57,17 @@ export function NarrationField({ scene, number, onEdit, onMark }: NarrationField
       rows={1}
       maxLength={LONGEST_NARRATION}
       spellCheck
-      readOnly={!onEdit}
-      value={draft ?? scene.narration}
+      readOnly={!isEditable}
+      value={draft?.text ?? scene.narration}
       aria-label={translate('planner.script.narration', { number })}
       placeholder={translate('planner.script.noNarration')}
       onChange={(event) => {
-        setDraft(event.currentTarget.value)
+        type(event.currentTarget.value)
         onMark(null)
       }}
       onSelect={({ currentTarget }) => {
         const { selectionStart: start, selectionEnd: end } = currentTarget
-        const isStored = draft === null || draft === scene.narration
+        const isStored = !draft || draft.text === scene.narration
         onMark(isStored && end > start ? { start, end } : null)
       }}
       onKeyDown={handleKey}

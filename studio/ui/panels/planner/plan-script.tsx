@@ -1,9 +1,12 @@
 import './plan-script.css'
 import './plan-outlines.css'
 import { formatPlanSeconds } from '@quobrix/agent-core/plan/figures'
-import { type ProjectPlan, planContent } from '@quobrix/agent-core/plan/records'
+import { type PlanScene, type ProjectPlan, planContent } from '@quobrix/agent-core/plan/records'
 import { planChanges, takePlanOutline } from '@quobrix/agent-core/plan/revise'
 import { useEffect, useRef, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { draftsOf } from '@/conversation/drafts'
+import { sceneOfDraft } from '@/conversation/script-drafts'
 import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -12,6 +15,7 @@ import { SceneRow } from './scene-row'
 import type { PlanEdit } from './use-planner-port'
 
 interface PlanScriptProps {
+  projectId: string
   plan: ProjectPlan
   figures: PlanFigures
   /** Null while the plan can only be read. */
@@ -27,8 +31,14 @@ interface PlanOutlinesProps {
 const LIT_MS = 1_200
 
 /** The video to be, from its first scene to its last. */
-export function PlanScript({ plan, figures, onEdit }: PlanScriptProps) {
+export function PlanScript({ projectId, plan, figures, onEdit }: PlanScriptProps) {
   const lit = useLitScenes(plan)
+  const homeless = useStore(draftsOf(projectId), ({ script }) =>
+    script.findLast(({ sceneId, remarkOn }) => !remarkOn && !plan.scenes.some(({ id }) => id === sceneId)),
+  )
+  // The row in which somebody types stays as it is, with the cursor, when the agent writes the script anew.
+  const rowOf = (scene: PlanScene) =>
+    homeless && sceneOfDraft(plan, homeless) === scene ? homeless.sceneId : scene.id
   return (
     <section className="quobrix-plan-script" aria-labelledby="plan-title">
       <header>
@@ -40,7 +50,8 @@ export function PlanScript({ plan, figures, onEdit }: PlanScriptProps) {
       <ol>
         {plan.scenes.map((scene, index) => (
           <SceneRow
-            key={scene.id}
+            key={rowOf(scene)}
+            projectId={projectId}
             plan={plan}
             scene={scene}
             figure={figures.scenes[index]!}

@@ -31,16 +31,24 @@ interface PlanSummaryProps {
   plan: ProjectPlan
   figures: PlanFigures
   port: PlannerPort | null
+  /** Its build has begun, and nobody goes on with it. */
+  isStopped: boolean
   onEdit: ((edit: PlanEdit) => void) | null
 }
 
 /** What the plan costs and rests on, the step to building it, and the ways back. */
-export function PlanSummary({ plan, figures, port, onEdit }: PlanSummaryProps) {
+export function PlanSummary({ plan, figures, port, isStopped, onEdit }: PlanSummaryProps) {
   const translate = useTranslate()
+  const isApproved = isPlanApproved(plan)
   return (
     <div className="quobrix-plan-summary">
-      {!isPlanApproved(plan) && (
-        <ApproveControl port={port} editable={onEdit !== null} credits={figures.credits} />
+      {(!isApproved || isStopped) && (
+        <ApproveControl
+          port={port}
+          editable={onEdit !== null}
+          credits={figures.credits}
+          label={translate(isApproved ? 'planner.summary.resume' : 'planner.summary.approve')}
+        />
       )}
       <PlanPrice figures={figures} />
       {plan.assets.length + plan.references.length > 0 && (
@@ -84,9 +92,10 @@ interface ApproveControlProps {
   editable: boolean
   /** The estimate that the person sees. */
   credits: number
+  label: string
 }
 
-function ApproveControl({ port, editable, credits }: ApproveControlProps) {
+function ApproveControl({ port, editable, credits, label }: ApproveControlProps) {
   const translate = useTranslate()
   const [isApproving, setIsApproving] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
@@ -104,7 +113,7 @@ function ApproveControl({ port, editable, credits }: ApproveControlProps) {
   return (
     <div className="quobrix-plan-approve">
       <Button disabled={!isPossible || isApproving} onClick={port ? () => approve(port) : undefined}>
-        {translate(isApproving ? 'planner.approving' : 'planner.summary.approve')}
+        {isApproving ? translate('planner.approving') : label}
       </Button>
       <p>{translate(isPossible ? 'planner.summary.approveHint' : missing)}</p>
       {failure && <p role="alert">{failure}</p>}

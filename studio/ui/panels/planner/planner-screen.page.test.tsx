@@ -1,7 +1,10 @@
+import { markSceneBuild } from '@quobrix/agent-core/plan/build'
+import { writeScript } from '@quobrix/agent-core/plan/revise'
 import type { ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { draftsOf } from '@/conversation/drafts'
 import { StandInHost } from '@/conversation/session/agent-host-fixture'
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
 import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
@@ -49,6 +52,7 @@ beforeEach(async () => {
   })
   fillTimeline({ items: [] })
   PlanStore.setState({ projectId: 'film', plan: makePlan() })
+  draftsOf('film').setState({ message: null, cards: {}, script: [] })
   EditorReadiness.setState({ projectId: 'film', ready: true })
   const element = document.body.appendChild(document.createElement('div'))
   element.style.height = '640px'
@@ -185,6 +189,55 @@ test('a comment that the plan has no room for stays in its field', async () => {
   const field = page.getByRole('textbox', { name: 'Comment on the marked words' })
   await expect.element(field).toHaveValue('Which wind?')
   expect(plan().comments).toHaveLength(60)
+})
+
+test('the agent writes the script anew under the hands of the person, whose words stay', async () => {
+  await narration().click()
+  await userEvent.keyboard('{Control>}{End}{/Control} Boats')
+  const visual = { kind: 'footage', description: 'The harbour.' } as const
+  const scenes = ['Dawn', 'Noon'].map((beat) => ({ beat, narration: beat, onScreenText: '', visual }))
+  PlanStore.setState({ plan: writeScript(plan(), { scenes }, 3) })
+  await expect.element(page.getByRole('heading', { name: '1 Dawn' })).toBeVisible()
+  await userEvent.keyboard(' hum{Enter}')
+  const typed = 'Wind curls off a thin edge. Boats hum'
+  await vi.waitFor(() => expect(plan().scenes.map((scene) => scene.narration)).toEqual([typed, 'Noon']))
+  await expect.element(narration()).toHaveValue(typed)
+})
+
+test('a half written remark waits for the person, and goes along when they approve', async () => {
+  openSession()
+  await narration().click()
+  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}')
+  await button('Comment').click()
+  await userEvent.keyboard('Which wind')
+  show(null)
+  await expect.element(narration()).not.toBeInTheDocument()
+  show(<PlannerScreen projectId="film" isEditorReady onShowEditor={() => {}} />)
+  const remark = page.getByRole('textbox', { name: 'Comment on the marked words' })
+  await expect.element(remark).toHaveValue('Which wind')
+  expect(plan().comments).toEqual([])
+  const visual = { kind: 'footage', description: 'The harbour.' } as const
+  const scenes = [{ beat: 'Dawn', narration: 'A breeze.', onScreenText: '', visual }]
+  PlanStore.setState({ plan: writeScript(plan(), { scenes }, 3) })
+  await expect.element(page.getByRole('heading', { name: '1 Dawn' })).toBeVisible()
+  await button('Approve and build').click()
+  await host.started()
+  expect(plan().comments).toMatchObject([{ quote: 'A breeze.', text: 'Which wind' }])
+  await expect.element(remark).not.toBeInTheDocument()
+})
+
+test('a build that was stopped says so, and goes on by a button', async () => {
+  openSession()
+  await button('Approve and build').click()
+  await host.started()
+  PlanStore.setState({ plan: markSceneBuild(plan(), { sceneId: 'slat', status: 'making' }, 3) })
+  await expect.element(page.getByText('Making')).toBeVisible()
+  await button('Stop').click()
+  await expect.element(page.getByText('Stopped', { exact: true })).toHaveLength(2)
+  expect(page.getByText('Making').query()).toBeNull()
+  await button('Go on building').click()
+  expect((await host.started(2)).prompt).toContain('Go on building the plan')
+  await expect.element(page.getByText('Building', { exact: true })).toBeVisible()
 })
 
 test('approving the plan has the agent build it', async () => {

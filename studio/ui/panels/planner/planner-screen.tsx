@@ -5,7 +5,7 @@ import { type KeyboardEvent, useId } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import type { PlannerPort } from '@/conversation/records'
 import { type PlanPhase, planPhase } from '@/creation/planner/plan-figures'
-import { usePlan, usePlanFigures } from '@/creation/planner/use-plan'
+import { useIsAtWork, usePlan, usePlanFigures } from '@/creation/planner/use-plan'
 import { lazyPart } from '@/ui/kit/lazy-part'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlanScript } from './plan-script'
@@ -31,13 +31,15 @@ export default function PlannerScreen({ projectId, isEditorReady, onShowEditor }
   const figures = usePlanFigures(plan)
   const port = usePlannerPort(projectId)
   const hasAgents = getDesktopBridge()?.agents !== undefined
+  const isAtWork = useIsAtWork(plan?.scenes ?? [])
+  const phase = plan && planPhase(plan, isAtWork)
   const onEdit = plan && editable ? (edit: PlanEdit) => editPlan(projectId, plan, edit) : null
   return (
     <div className="quobrix-planner">
       <PlannerTabs
         panelId={panelId}
         isEditorReady={isEditorReady}
-        phase={plan && planPhase(plan)}
+        phase={phase}
         onShowEditor={onShowEditor}
       />
       <div
@@ -48,14 +50,22 @@ export default function PlannerScreen({ projectId, isEditorReady, onShowEditor }
       >
         <main>
           {plan && figures ? (
-            <PlanScript plan={plan} figures={figures} onEdit={onEdit} />
+            <PlanScript projectId={projectId} plan={plan} figures={figures} onEdit={onEdit} />
           ) : (
             !loading && <NoPlan />
           )}
         </main>
         {(plan || hasAgents) && (
           <aside>
-            {plan && figures && <PlanSummary plan={plan} figures={figures} port={port} onEdit={onEdit} />}
+            {plan && figures && (
+              <PlanSummary
+                plan={plan}
+                figures={figures}
+                port={port}
+                isStopped={phase === 'stopped'}
+                onEdit={onEdit}
+              />
+            )}
             {hasAgents && <PlannerDock port={port} hasPlan={plan !== null} />}
           </aside>
         )}

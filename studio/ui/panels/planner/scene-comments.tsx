@@ -1,53 +1,50 @@
-import { addPlanComment, MAX_PLAN_COMMENTS, openComments } from '@quobrix/agent-core/plan/comments'
+import { openComments } from '@quobrix/agent-core/plan/comments'
 import type { PlanComment, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { MessageSquarePlus } from 'lucide'
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 import { newId } from '@/base/ids'
+import { useStore } from '@/base/use-store'
+import { draftsOf, type ScriptDraft } from '@/conversation/drafts'
+import { draftFor, dropScriptDraft, storeScriptDraft, typeIntoScript } from '@/conversation/script-drafts'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { TextRange } from './narration-field'
-import type { PlanEdit } from './use-planner-port'
 
 const CommentIcon = createIcon(MessageSquarePlus, 'CommentIcon')
 
 const LONGEST_COMMENT = 1000
 
 interface SceneCommentsProps {
+  projectId: string
   plan: ProjectPlan
   scene: PlanScene
+  /** From 1. */
+  number: number
   field: PlanComment['field']
   marked: TextRange | null
-  onEdit: ((edit: PlanEdit) => void) | null
+  isEditable: boolean
 }
 
 /** What the person wants changed in the words of a scene; the agent reads it with the plan. */
-export function SceneComments({ plan, scene, field, marked, onEdit }: SceneCommentsProps) {
+export function SceneComments(props: SceneCommentsProps) {
+  const { projectId, plan, scene, number, field, marked, isEditable } = props
   const translate = useTranslate()
-  const [range, setRange] = useState<TextRange | null>(null)
+  const draft = useStore(draftsOf(projectId), ({ script }) => draftFor(script, plan, scene, field))
   const comments = openComments(plan).filter(
     (comment) => comment.sceneId === scene.id && comment.field === field,
   )
-  const isWorded = marked && scene[field].slice(marked.start, marked.end).trim() !== ''
+  const quote = marked ? scene[field].slice(marked.start, marked.end) : ''
 
-  const add = (text: string, { start, end }: TextRange) => {
-    onEdit?.((current, at) => {
-      const comment = { sceneId: scene.id, field, start, end, text }
-      const next = addPlanComment(current, comment, { id: newId(), at })
-      // The text stays in the field.
-      if (!next) throw new Error(translate('planner.comment.refused', { count: MAX_PLAN_COMMENTS }))
-      setRange(null)
-      return next
+  const begin = ({ start }: TextRange) =>
+    typeIntoScript(projectId, {
+      id: newId(),
+      sceneId: scene.id,
+      index: number - 1,
+      text: '',
+      remarkOn: { field, quote, start },
     })
-  }
-  const handleKey = (event: KeyboardEvent<HTMLInputElement>, commented: TextRange) => {
-    event.stopPropagation()
-    if (event.key === 'Escape') setRange(null)
-    if (event.key !== 'Enter') return
-    const text = event.currentTarget.value.trim()
-    if (text) add(text, commented)
-  }
   return (
     <>
       {comments.length > 0 && (
@@ -59,25 +56,19 @@ export function SceneComments({ plan, scene, field, marked, onEdit }: SceneComme
           ))}
         </ul>
       )}
-      {range ? (
-        <Input
-          autoFocus
-          maxLength={LONGEST_COMMENT}
-          aria-label={translate('planner.comment.label')}
-          placeholder={translate('planner.comment.placeholder')}
-          onKeyDown={(event) => handleKey(event, range)}
-          onBlur={({ currentTarget }) => !currentTarget.value.trim() && setRange(null)}
-        />
+      {draft ? (
+        <RemarkField key={draft.id} projectId={projectId} draft={draft} />
       ) : (
-        isWorded &&
-        onEdit && (
+        marked &&
+        quote.trim() &&
+        isEditable && (
           <Button
             className="quobrix-plan-comment"
             variant="secondary"
             size="xs"
             // The field must keep its marked words until the press counts.
             onPointerDown={(event) => event.preventDefault()}
-            onClick={() => setRange(marked)}
+            onClick={() => begin(marked)}
           >
             <CommentIcon />
             {translate('planner.comment.add')}
@@ -85,5 +76,29 @@ export function SceneComments({ plan, scene, field, marked, onEdit }: SceneComme
         )
       )}
     </>
+  )
+}
+
+/** Enter adds the remark, and so does a request to the agent; Escape drops it. */
+function RemarkField({ projectId, draft }: { projectId: string; draft: ScriptDraft }) {
+  const translate = useTranslate()
+  const handleKey = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.key === 'Escape') dropScriptDraft(projectId, draft.id)
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    if (draft.text.trim()) storeScriptDraft(projectId, draft)
+  }
+  return (
+    <Input
+      // One that was left half written waits without taking the cursor.
+      autoFocus={draft.text === ''}
+      maxLength={LONGEST_COMMENT}
+      value={draft.text}
+      aria-label={translate('planner.comment.label')}
+      placeholder={translate('planner.comment.placeholder')}
+      onChange={(event) => typeIntoScript(projectId, { ...draft, text: event.currentTarget.value })}
+      onKeyDown={handleKey}
+      onBlur={() => !draft.text.trim() && dropScriptDraft(projectId, draft.id)}
+    />
   )
 }

@@ -4,6 +4,7 @@ import type { CSSProperties } from 'react'
 import { useStore } from '@/base/use-store'
 import { TaskListStore } from '@/creation/generation/task-list'
 import { PlanPreviewStore } from '@/creation/planner/plan-previews'
+import { useIsAtWork } from '@/creation/planner/use-plan'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
 import type { MediaMetadata } from '@/storage/records'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -48,14 +49,19 @@ function MaterialPicture({ media }: { media: MediaMetadata }) {
   return thumbnail && <img src={thumbnail} alt="" draggable={false} />
 }
 
-function SceneState({ scene: { build } }: { scene: PlanScene }) {
+function SceneState({ scene }: { scene: PlanScene }) {
   const translate = useTranslate()
+  const isAtWork = useIsAtWork([scene])
+  const { build } = scene
   const tasks = useStore(TaskListStore, (state) => state.tasks)
   if (!build) return null
   const { status, progress, taskKey, error } = build
   const percent = progress === undefined ? null : Math.round(progress * 100)
   const detail = tasks.find(({ key }) => key === taskKey)?.detail
   const text = translate(`planner.state.${status}`)
+  if (!isAtWork && (status === 'making' || status === 'queued')) {
+    return <span className="quobrix-plan-state">{translate('planner.phase.stopped')}</span>
+  }
   return (
     <span className="quobrix-plan-state" data-state={status} data-tooltip={error}>
       {status === 'ready' && <ReadyIcon size={12} />}

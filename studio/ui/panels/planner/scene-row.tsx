@@ -4,7 +4,7 @@ import { formatPlanSeconds } from '@quobrix/agent-core/plan/figures'
 import type { PlanFrame, PlanReference, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { takePlanWording } from '@quobrix/agent-core/plan/revise'
 import { ExternalLink } from 'lucide'
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { interfaceLanguage } from '@/base/translate'
 import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { createIcon } from '@/ui/kit/icon'
@@ -17,6 +17,7 @@ import { ScenePreview } from './scene-preview'
 import type { PlanEdit } from './use-planner-port'
 
 interface SceneRowProps {
+  projectId: string
   plan: ProjectPlan
   scene: PlanScene
   figure: PlanFigures['scenes'][number]
@@ -34,10 +35,12 @@ interface SceneWordingsProps {
 
 const LinkIcon = createIcon(ExternalLink, 'LinkIcon')
 
-export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: SceneRowProps) {
+export function SceneRow(props: SceneRowProps) {
+  const { projectId, plan, scene, figure, frame, number, isLit, onEdit } = props
   const translate = useTranslate()
   const [marked, setMarked] = useState<TextRange | null>(null)
   const { beat, narration, onScreenText, seconds, visual } = scene
+  const words = { projectId, plan, scene, number, isEditable: onEdit !== null }
   return (
     <li
       className={isLit ? 'quobrix-plan-scene quobrix-planner-lit' : 'quobrix-plan-scene'}
@@ -55,9 +58,9 @@ export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: 
           {seconds !== undefined && narration && <SpeakingSpeed wordsPerSecond={figure.wordsPerSecond} />}
           <SceneDirection plan={plan} scene={scene} number={number} onEdit={onEdit} />
         </header>
-        <NarrationField scene={scene} number={number} onEdit={onEdit} onMark={setMarked} />
+        <NarrationField {...words} onMark={setMarked} />
         <SceneWordings plan={plan} scene={scene} onEdit={onEdit} />
-        <SceneComments plan={plan} scene={scene} field="narration" marked={marked} onEdit={onEdit} />
+        <SceneComments {...words} field="narration" marked={marked} />
         <dl>
           <div>
             <dt>{translate(`planner.visual.${visual.kind}`)}</dt>
@@ -67,7 +70,7 @@ export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: 
             <div>
               <dt>{translate('planner.script.onScreen')}</dt>
               <dd>
-                <OnScreenText plan={plan} scene={scene} onEdit={onEdit} />
+                <OnScreenText {...words} />
               </dd>
             </div>
           )}
@@ -79,7 +82,7 @@ export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: 
 }
 
 /** Its words are the agent’s to change; they can be marked for a comment. */
-function OnScreenText({ plan, scene, onEdit }: Pick<SceneRowProps, 'plan' | 'scene' | 'onEdit'>) {
+function OnScreenText(props: Omit<ComponentProps<typeof SceneComments>, 'field' | 'marked'>) {
   const translate = useTranslate()
   const [marked, setMarked] = useState<TextRange | null>(null)
   return (
@@ -90,7 +93,7 @@ function OnScreenText({ plan, scene, onEdit }: Pick<SceneRowProps, 'plan' | 'sce
         rows={1}
         // Not `readOnly`, which takes the cursor away by which the keyboard marks.
         aria-readonly
-        value={scene.onScreenText}
+        value={props.scene.onScreenText}
         aria-label={translate('planner.script.onScreen')}
         onChange={() => {}}
         onKeyDown={(event) => event.stopPropagation()}
@@ -98,7 +101,7 @@ function OnScreenText({ plan, scene, onEdit }: Pick<SceneRowProps, 'plan' | 'sce
           setMarked(end > start ? { start, end } : null)
         }
       />
-      <SceneComments plan={plan} scene={scene} field="onScreenText" marked={marked} onEdit={onEdit} />
+      <SceneComments {...props} field="onScreenText" marked={marked} />
     </>
   )
 }

@@ -4,7 +4,7 @@ import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { takeOutsideEdits } from '@/document/load/save-timeline'
+import { catchUpCover, takeOutsideEdits } from '@/document/load/save-timeline'
 import { isSessionClosing, registerSessionSaver } from '@/storage/session-switch'
 import { leavingInterruptsWork } from '../home/leave-blockers'
 import { useAutoSave } from './autosave'
@@ -22,8 +22,10 @@ export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: b
   useEffect(() => {
     if (!isOpen || !isHidden) return
     PlaybackStore.getState().pause()
+    const { currentProject } = CurrentProjectStore.getState()
     // A failure shows in the save state, and autosave tries again.
     if (useTimelineStore.getState().isDirty) saveOpenProject().catch(() => {})
+    else if (currentProject) void catchUpCover(currentProject.id)
   }, [isOpen, isHidden])
 
   useEffect(() => {

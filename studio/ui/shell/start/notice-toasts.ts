@@ -1,6 +1,11 @@
+import { clamp } from '@/base/clamp'
 import { createLogger } from '@/base/logger'
 import type { Notice } from '@/base/notices'
 import { errorText } from '@/locales/error-text'
+
+const SHORTEST_MS = 4_000
+const LONGEST_MS = 15_000
+const MS_PER_CHARACTER = 70
 
 const log = createLogger('Notice')
 
@@ -19,10 +24,14 @@ export async function presentNoticeAsToast({ id, kind, title, ...notice }: Notic
       description: description && errorText(description),
       action: action && { label: action.label, onClick: () => action.onClick() },
       // What went wrong and can be mended waits for the person.
-      ...(isLasting && { duration: Number.POSITIVE_INFINITY }),
+      duration: isLasting ? Number.POSITIVE_INFINITY : readingMs(title + (description ?? '')),
     })
     until?.then(() => toast.dismiss(id))
   } catch (error) {
     log.warn(`Could not show the notice "${title}"`, error)
   }
+}
+
+function readingMs(text: string): number {
+  return clamp(text.length * MS_PER_CHARACTER, SHORTEST_MS, LONGEST_MS)
 }
