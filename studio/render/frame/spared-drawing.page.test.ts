@@ -50,6 +50,7 @@ async function pixelsOf(
 const small = { trackId: 'V2', transform: { width: 70, height: 40, x: 60, y: -30, opacity: 0.5 } }
 const captions = makeSolid('captions', '', {
   type: 'subtitle',
+  source: { type: 'transcript' },
   trackId: 'V2',
   fontSize: 12,
   transform: { y: 50, height: 40, opacity: 0.8 },

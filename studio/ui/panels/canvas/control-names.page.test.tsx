@@ -51,7 +51,7 @@ test('a text of a new composition becomes a setting of the clip that plays it', 
   expect(clip().trackId).not.toBe('V1')
   SelectionStore.getState().selectItems([clip().id])
   await userEvent.fill(page.getByRole('textbox', { name: 'Name · Text', exact: true }), 'Ada')
-  await userEvent.keyboard('{Enter}')
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
   const [control] = CompositionsStore.getState().compositions[0]!.compositionControls!.controls
   expect(clip().compositionControlOverrides).toEqual({ [control!.id]: 'Ada' })
   stepEditorHistory('undo')
