@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { appendFile, copyFile, mkdir, readdir, readFile, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
@@ -12,6 +12,7 @@ import { addText, startProject, studioOfTests } from './studio'
 const studio = studioOfTests()
 const home = homeOfTests()
 const otherHome = homeOfTests()
+const cardsHome = homeOfTests()
 const films = join(home, 'Films')
 
 beforeAll(async () => {
@@ -55,6 +56,40 @@ test('the desktop keeps projects in a folder, and films where they lie', async (
   const linked = (await readdir(join(root, 'media'))).map((id) => resolveMediaFile(root, id))
   expect(linked.sort()).toEqual([join(home, 'harbour.mp4'), join(home, 'market.mp4')])
   expect(messages).toEqual([])
+})
+
+test('films of two cards, which share their names, are found again in a folder that was moved', async () => {
+  const shoot = join(cardsHome, 'Shoot')
+  for (const [card, film] of Object.entries({ A: 'harbour.mp4', B: 'market.mp4' })) {
+    await mkdir(join(shoot, card), { recursive: true })
+    await copyFile(join(home, film), join(shoot, card, 'C0001.mp4'))
+  }
+  await appendFile(join(shoot, 'B', 'C0001.mp4'), '\0\0\0\bfree')
+  const { page } = await studio.open()
+  const picks = [join(cardsHome, 'Films')]
+  await connectDesktop(page, { home: cardsHome, picks })
+  await page.reload()
+  await page.getByRole('button', { name: 'Choose' }).click()
+  await startProject(page, 'Harbour')
+  for (const [at, card] of ['A', 'B'].entries()) {
+    picks.push(join(shoot, card, 'C0001.mp4'))
+    await page.getByRole('button', { name: 'More ways to import' }).click()
+    await page.getByRole('menuitem', { name: 'Import and leave the file where it is' }).click()
+    await page.getByRole('listbox', { name: 'Assets' }).getByRole('option').nth(at).waitFor()
+  }
+  const root = await accountFolder(cardsHome)
+  const linked = async () => (await readdir(join(root, 'media'))).map((id) => resolveMediaFile(root, id))
+  const before = await linked()
+
+  const archive = join(cardsHome, 'Archive')
+  await mkdir(archive)
+  await rename(shoot, join(archive, 'Harbour shoot'))
+  await page.reload()
+  picks.push(archive)
+  const notice = page.getByRole('listitem').filter({ hasText: '2 files cannot be found' })
+  await notice.getByRole('button', { name: 'Locate…' }).click()
+  await page.getByText('Relinked 2 files').waitFor()
+  expect(await linked()).toEqual(before.map((path) => path?.replace(shoot, join(archive, 'Harbour shoot'))))
 })
 
 test('work stays in the page when its file is damaged, and one click writes it anew', async () => {

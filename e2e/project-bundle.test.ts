@@ -30,6 +30,8 @@ test('a project leaves as one file and opens again in a folder', async () => {
   await picture.waitFor()
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('link', { name: 'Projects', exact: true }).click()
+  // Home offers the same menu until the page of projects has come.
+  await page.getByPlaceholder('Search projects').waitFor()
   await page.getByRole('button', { name: 'More about Harbour' }).click()
   await page.getByRole('menuitem', { name: 'Export project…' }).click()
   await page.getByText('“Harbour” was exported').waitFor()
@@ -64,4 +66,22 @@ test('a project leaves as one file and opens again in a folder', async () => {
   await page.getByRole('button', { name: 'Text', exact: true }).first().waitFor()
   await picture.waitFor()
   expect(messages).toEqual([])
+
+  await page.goto('/projects')
+  await page.getByRole('button', { name: 'More about Harbour' }).first().click()
+  await page.getByRole('menuitem', { name: 'Move to trash' }).click()
+  await page.getByText('“Harbour” was moved to the trash').waitFor()
+  await page.getByRole('link', { name: 'Projects', exact: true }).click()
+  await page.getByRole('button', { name: 'Trash' }).click()
+  await page.getByRole('button', { name: 'Delete for good' }).click()
+  await page.getByRole('checkbox', { name: /unpacked into “Harbour”/ }).waitFor()
+  await page.getByRole('button', { name: 'Delete for good' }).click()
+  await page.getByText('The trash is empty.').waitFor()
+  const unpacked = await page.evaluate(async () => {
+    const disk = await navigator.storage.getDirectory()
+    const names: string[] = []
+    for await (const name of (await disk.getDirectoryHandle('Films')).keys()) names.push(name)
+    return names
+  })
+  expect(unpacked).toEqual([])
 })

@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
@@ -53,6 +54,15 @@ it('keeps the projects in the picked folder and finds all of them after a new st
   const [handle] = await page.pickFiles({ id: 'x', title: 'Media', multiple: false, accept: {} })
   const facts = { id: 'm1', fileName: 'harbour.mp4', fileSize: 3 * MEBIBYTE, mimeType: 'video/mp4' }
   await page.createMediaRecord({ ...facts, storageType: 'handle', fileHandle: handle } as MediaMetadata)
+  for (const name of ['Unpacked', 'With notes']) {
+    mkdirSync(join(home, name))
+    if (name === 'With notes') writeFileSync(join(home, name, 'notes.txt'), '')
+    first.picks.push(join(home, name))
+    const unpacked = await page.pickFolder({ id: 'x', mode: 'readwrite', title: name })
+    await page.saveHandleRecord({ kind: 'project-folder', id: name, handle: unpacked, name, pickedAt: 1 })
+    await page.deleteHandleRecord('project-folder', name)
+  }
+  expect(readdirSync(home).sort()).toEqual(['Films', 'With notes', 'harbour.mp4', 'registry'])
   await first.broker.reset()
 
   const root = join(films, 'Quobrix Studio', 'accounts', await accountKey('local', 'local'))
@@ -73,6 +83,47 @@ it('keeps the projects in the picked folder and finds all of them after a new st
   rmSync(films, { recursive: true })
   const last = await loadPage(startBroker(home).broker)
   expect(await last.openActiveWorkspace(last.account)).toEqual({ state: 'missing', name: 'Films' })
+})
+
+it('finds films that were moved together with the workspace, on another computer too', async () => {
+  const shoot = join(films, 'Harbour')
+  for (const card of ['A', 'B']) {
+    mkdirSync(join(shoot, card), { recursive: true })
+    writeFileSync(join(shoot, card, 'C0001.mp4'), card)
+  }
+  const open = async (folder: string, computer: string) => {
+    const { broker, picks } = startBroker(join(home, computer), { pageFiles: () => diskFiles })
+    const page = await loadPage(broker)
+    picks.push(folder)
+    const question = { id: 'x', mode: 'readwrite', title: 'Projects', isWorkspace: true } as const
+    const select = await page.initializePersonalWorkspace(await page.pickFolder(question), page.account)
+    await page.prepareWorkspaceHandleChange({ select })()
+    await page.openActiveWorkspace(page.account)
+    return { ...page, broker, picks }
+  }
+  const first = await open(films, 'one')
+  for (const card of ['A', 'B']) {
+    first.picks.push(join(shoot, card, 'C0001.mp4'))
+    const [fileHandle] = await first.pickFiles({ id: 'x', title: 'Media', multiple: false, accept: {} })
+    const facts = { id: card, fileName: 'C0001.mp4', fileSize: 1, mimeType: 'video/mp4' }
+    await first.createMediaRecord({ ...facts, storageType: 'handle', fileHandle } as MediaMetadata)
+  }
+  await first.broker.reset()
+
+  let folder = films
+  for (const [place, computer] of [
+    ['Disk', 'one'],
+    ['Other disk', 'two'],
+  ] as const) {
+    const before = folder
+    mkdirSync(join(home, place))
+    folder = join(home, place, 'Archive')
+    renameSync(before, folder)
+    expect(resolveMediaFile(findWorkspace(folder), 'A')).toBe(join(folder, 'Harbour', 'A', 'C0001.mp4'))
+    const page = await open(folder, computer)
+    for (const card of ['A', 'B']) expect(await (await page.getMediaFile(card))?.text()).toBe(card)
+    await page.broker.reset()
+  }
 })
 
 it('keeps what page and commands write into one project without pause', async () => {
@@ -142,6 +193,12 @@ it('leaves the old file whole until a write has ended', async () => {
   picks.push(films)
   const place = await page.pickSavePlace({ id: 'x', suggestedName: 'cut.txt' })
   expect([place.file.name, place.folder?.name]).toEqual(['cut (2).txt', 'Films'])
+  for (const name of ['Cut.quobrix.zip', 'Cut (2).quobrix.zip']) {
+    picks.push(films)
+    const { file: bundle } = await page.pickSavePlace({ id: 'x', suggestedName: 'Cut.quobrix.zip' })
+    expect(bundle.name).toBe(name)
+  }
+  for (const name of ['Cut.quobrix.zip', 'Cut (2).quobrix.zip']) rmSync(join(films, name))
   const full = new Error('The disk is full.')
   await expect(page.writeToSavePlace(place, () => Promise.reject(full))).rejects.toBe(full)
   expect(readdirSync(films)).toEqual(['cut.txt'])

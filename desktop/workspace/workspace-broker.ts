@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { BigIntStats } from 'node:fs'
-import { lstat, mkdir, open, realpath, stat } from 'node:fs/promises'
+import { type BigIntStats, existsSync } from 'node:fs'
+import { lstat, mkdir, open, realpath, rmdir, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type { AgentWorkspaceRoots } from '@quobrix/desktop-bridge/agent-host-protocol'
@@ -23,10 +23,10 @@ import { containedPath } from './contained-path'
 import { answerEntryRequest, versionOf } from './entry-requests'
 import { respondWithFailure, respondWithFile } from './file-response'
 import { GrantTable } from './grant-table'
-import { removeSourceLink, writeSourceLink } from './source-links'
+import { findLinkedSource, removeSourceLink, writeSourceLink } from './source-links'
 import { isMissingFile, refusal, StorageError, storageErrorOf } from './storage-refusal'
 import { storageRequestSchema } from './storage-request'
-import { WorkspaceRegistry } from './workspace-registry'
+import { type PickedPlace, WorkspaceRegistry } from './workspace-registry'
 import { WriteQueue } from './write-queue'
 
 export interface WorkspaceBrokerOptions {
@@ -341,17 +341,48 @@ export class WorkspaceBroker {
       const location = workspaces[id === CURRENT ? currentId : id]
       return location ? this.workspaceRecord(scope, location, id === CURRENT) : null
     }
-    const picked = await registry.find(kind, id, workspaceId)
+    const known = await registry.find(kind, id, workspaceId)
+    const isLost = kind === 'media' && !(known && existsSync(known.place.root))
+    const picked = (isLost && (await this.findMovedMedium(scope, id, workspaceId, known))) || known
     if (!picked) return null
     const { place, ...record } = picked
     return { ...record, handle: grants.add(place, basename(place.root)) }
+  }
+
+  /** After the workspace has come to another place or computer, together with its footage. */
+  private async findMovedMedium(
+    { registry }: AccountScope,
+    id: string,
+    workspaceId: string,
+    known: PickedPlace | undefined,
+  ): Promise<PickedPlace | undefined> {
+    const workspace = (await registry.read()).workspaces[workspaceId]
+    const source = workspace && (await findLinkedSource(workspace.root, id))
+    if (!source) return undefined
+    const root = await realpath(source)
+    const place = { root, kind: 'file', isWritable: false } as const
+    const found = {
+      pickedAt: Date.now(),
+      ...known,
+      kind: 'media',
+      id,
+      workspaceId,
+      name: basename(root),
+      place,
+    } as const
+    await registry.save(found, workspaceId)
+    await writeSourceLink(workspace.root, id, root)
+    return found
   }
 
   private async deleteRecord(
     { registry }: AccountScope,
     { kind, id, workspaceId = '' }: Extract<NativeStorageRequest, { op: 'registry-delete' }>,
   ): Promise<void> {
+    const picked = await registry.find(kind, id, workspaceId)
     await registry.delete(kind, id, workspaceId)
+    // A project was unpacked there; with something in it the folder stays.
+    if (kind === 'project-folder' && picked?.place.isWritable) await rmdir(picked.place.root).catch(() => {})
     const workspace = (await registry.read()).workspaces[workspaceId]
     if (kind === 'media' && workspace) await removeSourceLink(workspace.root, id)
   }

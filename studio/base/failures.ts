@@ -9,6 +9,10 @@ export function isAbortError(error: unknown): boolean {
   return error instanceof Error && error.name === 'AbortError'
 }
 
+export function isDiskFull(error: unknown): error is Error {
+  return error instanceof Error && error.name === 'QuotaExceededError'
+}
+
 /** Ends the whole render, whatever it may leave out. */
 export function isFatal(error: unknown): boolean {
   return isAbortError(error) || (error instanceof Error && error.message.startsWith(MAIN_THREAD_REFUSAL))

@@ -13,6 +13,8 @@ interface BlueprintState {
   blueprints: readonly Blueprint[]
   /** Once; the others wait for it. */
   loadList(): Promise<void>
+  /** After others have written the list. */
+  reload(): Promise<void>
   save(blueprint: Blueprint): Promise<void>
   load(id: string): Promise<Blueprint | null>
   delete(id: string): Promise<void>
@@ -47,6 +49,10 @@ export function createBlueprintStore(file: BlueprintFile): Store<BlueprintState>
     return {
       blueprints: [],
       loadList,
+      reload() {
+        loading = null
+        return loadList()
+      },
       async save(blueprint) {
         await loadList()
         const isReplaced = ({ name }: Blueprint) => isSameName(name, blueprint.name)

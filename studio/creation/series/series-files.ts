@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { currentWorkspaceRoot } from '@/storage/session'
-import { checkStoragePath, projectPath } from '@/storage/workspace/paths'
+import { checkStoragePath, projectPath, SERIES_FOLDER, SERIES_RECORD } from '@/storage/workspace/paths'
 import {
   CorruptJsonError,
   findFolder,
@@ -26,8 +26,6 @@ export interface SeriesFiles {
   remove(seriesId: string): Promise<void>
 }
 
-const SERIES_FOLDER = 'series'
-const RECORD_FILE = 'series.json'
 /** Where the agent finds the style of an episode, inside the project's folder. */
 export const EPISODE_STYLE_PATH = 'authoring/series'
 
@@ -36,7 +34,7 @@ const log = createLogger('SeriesFiles')
 export const seriesFiles: SeriesFiles = {
   list: listSeries,
   async write(record) {
-    await writeJsonAtomic(currentWorkspaceRoot(), [SERIES_FOLDER, record.id, RECORD_FILE], record)
+    await writeJsonAtomic(currentWorkspaceRoot(), [SERIES_FOLDER, record.id, SERIES_RECORD], record)
   },
   async remove(seriesId) {
     await removeEntry(currentWorkspaceRoot(), [SERIES_FOLDER, seriesId], { recursive: true })
@@ -54,7 +52,7 @@ export async function listSeries(): Promise<SeriesRecord[]> {
 
 async function readRecord(root: FileSystemDirectoryHandle, folder: string): Promise<SeriesRecord | null> {
   try {
-    const read = seriesRecordSchema.safeParse(await readJson(root, [SERIES_FOLDER, folder, RECORD_FILE]))
+    const read = seriesRecordSchema.safeParse(await readJson(root, [SERIES_FOLDER, folder, SERIES_RECORD]))
     if (read.success && read.data.id === folder) return read.data
     log.warn(`Skipping series folder ${folder}: its record does not read`)
   } catch (error) {

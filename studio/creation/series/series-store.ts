@@ -15,6 +15,8 @@ interface SeriesState {
   loaded: boolean
   /** Once; a failed read is tried again. */
   load(): Promise<void>
+  /** After others have written series. */
+  reload(): Promise<void>
   /** Puts a new series into the workspace. */
   add(record: SeriesRecord): Promise<void>
   /** The series and its style; its episodes stay as ordinary projects. */
@@ -57,6 +59,10 @@ export function createSeriesStore(files: SeriesFiles): Store<SeriesState> {
       series: [],
       loaded: false,
       load,
+      reload() {
+        loading = null
+        return load()
+      },
       add: (record) =>
         inTurn(async () => {
           checkRecord(record)

@@ -6,10 +6,17 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
-import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/storage-scope'
+import {
+  currentWorkspaceScope,
+  openScopedFolder,
+  readScopedFile,
+  writeScopedFile,
+} from '@/storage/workspace/storage-scope'
+import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
 import type { ExportSettings, RenderQueueJob } from '../records'
 import { exportPorts } from './ports'
 import { buildRenderJob, exportJobService, RenderQueueStore, snapshotOpenTimeline } from './render-queue'
+import { savedJobsOf } from './saved-queue'
 
 const settings: ExportSettings = {
   mode: 'video',
@@ -144,6 +151,30 @@ it('renders a 2D composition as long as it was set', () => {
   expect(snapshotOpenTimeline(settings, null, null).durationInFrames).toBe(300)
   expect(snapshotOpenTimeline(settings, null, 40).durationInFrames).toBe(40)
   CompositionNavigationStore.getState().leaveTo(0)
+})
+
+it('takes over the exports of a page that has ended, and none of one that lives', async () => {
+  const path = 'export-queue/queue.json'
+  const readFile = async () => (await readScopedFile(currentWorkspaceScope(), path))!.text()
+  const read = async () => savedJobsOf(JSON.parse(await withWorkspaceLock('export-queue', readFile)))
+  const job = { ...(await buildRenderJob(request)), snapshot: undefined, status: 'completed' } as const
+  RenderQueueStore.setState({ jobs: [{ ...job, id: 'own' }] })
+  await vi.waitFor(async () => expect((await read()).map(({ id }) => id)).toEqual(['own']))
+  let end = () => {}
+  void withWorkspaceLock('export-page:alive', () => new Promise<void>((resolve) => (end = resolve)))
+  const others = ['alive', 'ended'].map((pageId) => ({ ...job, id: pageId, pageId }))
+  const queue = new Blob([JSON.stringify({ version: 2, jobs: [...(await read()), ...others] })])
+  await withWorkspaceLock('export-queue', () => writeScopedFile(currentWorkspaceScope(), path, queue))
+
+  const { currentProject } = CurrentProjectStore.getState()
+  CurrentProjectStore.setState({ currentProject: { ...currentProject!, id: 'another' } })
+  const listed = () => RenderQueueStore.getState().jobs.map(({ id }) => id)
+  await vi.waitFor(() => expect(listed()).toEqual(['ended', 'own']))
+  RenderQueueStore.getState().removeJob('own')
+  await vi.waitFor(async () => expect((await read()).map(({ id }) => id)).toEqual(['alive', 'ended']))
+  end()
+  CurrentProjectStore.setState({ currentProject })
+  await vi.waitFor(() => expect(listed()).toEqual(['alive', 'ended']))
 })
 
 it('says why there is nothing to queue', async () => {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import type { RenderQueueJob } from '../records'
 import { convertTimelineToComposition } from './export-composition'
-import { restoreRenderQueue, serializeRenderQueue, serializeSnapshot } from './saved-queue'
+import { restoreRenderQueue, savedJobsOf, serializeRenderQueue, serializeSnapshot } from './saved-queue'
 
 const cues = () => [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'Hello' }]
 const caption = (id: string) =>
@@ -36,7 +36,8 @@ const jobOf = (id: string, status: RenderQueueJob['status'], snapshot: RenderQue
 /** As another start of the page reads it. */
 const saveAndRestore = (jobs: RenderQueueJob[], lostIds: string[] = []) => {
   const films = new Map(jobs.map(({ id, snapshot }) => [id, JSON.stringify(serializeSnapshot(snapshot!))]))
-  return restoreRenderQueue(JSON.parse(JSON.stringify(serializeRenderQueue(jobs))), async (id) =>
+  const saved = JSON.parse(JSON.stringify(serializeRenderQueue(jobs, 'page')))
+  return restoreRenderQueue(savedJobsOf(saved), async (id) =>
     lostIds.includes(id) ? null : JSON.parse(films.get(id)!),
   )
 }
@@ -66,6 +67,6 @@ it('stores a transcript once that several captions show', () => {
   expect(serializeSnapshot(snapshotOf('a', 'b')).transcriptCues).toEqual([cues()])
 })
 
-it.each([null, { version: 99, jobs: [] }, { version: 2 }])('reads %j as an empty queue', async (saved) => {
-  expect(await restoreRenderQueue(saved, async () => null)).toEqual({ jobs: [], isPaused: false })
+it.each([null, { version: 99, jobs: [] }, { version: 2 }])('reads %j as an empty queue', (saved) => {
+  expect(savedJobsOf(saved)).toEqual([])
 })

@@ -7,7 +7,12 @@ const QUEUE_VERSION = 2
 /** Written at each change of a job, so without the films. */
 export interface SavedRenderQueue {
   version: number
-  jobs: Omit<RenderQueueJob, 'snapshot'>[]
+  jobs: SavedJob[]
+}
+
+export type SavedJob = Omit<RenderQueueJob, 'snapshot'> & {
+  /** The page that has it in its list. */
+  pageId?: string
 }
 
 /** The film of one job, written once. Cue lists stand once, however many captions share them. */
@@ -20,8 +25,22 @@ type StoredComposition = Omit<ExportComposition, 'compositionById' | 'storedMatt
   compositions: Composition[]
 }
 
-export function serializeRenderQueue(jobs: readonly RenderQueueJob[]): SavedRenderQueue {
-  return { version: QUEUE_VERSION, jobs: jobs.map(({ snapshot: _, ...job }) => job) }
+/** The jobs of a page, behind those of the `others`. */
+export function serializeRenderQueue(
+  jobs: readonly RenderQueueJob[],
+  pageId: string,
+  others: readonly SavedJob[] = [],
+): SavedRenderQueue {
+  return {
+    version: QUEUE_VERSION,
+    jobs: [...others, ...jobs.map(({ snapshot: _, ...job }) => ({ ...job, pageId }))],
+  }
+}
+
+/** None of a queue that another version has written. */
+export function savedJobsOf(saved: unknown): SavedJob[] {
+  const queue = saved as Partial<SavedRenderQueue> | null | undefined
+  return queue?.version === QUEUE_VERSION && Array.isArray(queue.jobs) ? queue.jobs : []
 }
 
 export function serializeSnapshot(composition: ExportComposition): SavedSnapshot {
@@ -43,13 +62,11 @@ export function serializeSnapshot(composition: ExportComposition): SavedSnapshot
 
 /** Jobs that were cut off wait again; the queue is paused while any job does. */
 export async function restoreRenderQueue(
-  saved: unknown,
+  saved: readonly SavedJob[],
   readSnapshot: (jobId: string) => Promise<SavedSnapshot | null>,
 ): Promise<{ jobs: RenderQueueJob[]; isPaused: boolean }> {
-  const queue = saved as Partial<SavedRenderQueue> | null | undefined
-  if (queue?.version !== QUEUE_VERSION || !Array.isArray(queue.jobs)) return { jobs: [], isPaused: false }
   const jobs: RenderQueueJob[] = []
-  for (const { runsWhilePaused: _, ...job } of queue.jobs) {
+  for (const { runsWhilePaused: _, pageId: _page, ...job } of saved) {
     if (job.status === 'completed') {
       jobs.push(job)
       continue

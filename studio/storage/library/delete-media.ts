@@ -49,9 +49,10 @@ export async function deleteMediaBatchFromProject(
   })
   if (mediaById.size > 0) {
     const ids = [...mediaById.keys()]
-    await removeMediaLinks(projectId, ids)
     const unused = await findUnusedMedia(ids, projectId)
+    // On a full disk only the files make room for the shorter list.
     missing.push(...(await collectFailures(unused, (id) => deleteStoredMedia(lookUp(mediaById, id)))))
+    await removeMediaLinks(projectId, ids)
     await deleteSharedFiles(unused.map((id) => lookUp(mediaById, id)))
   }
   reportFailures(missing.length, wanted.length)

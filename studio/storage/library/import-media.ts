@@ -3,12 +3,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import type { ImportedMedia, MediaMetadata } from '../records'
 import { currentWorkspaceRoot } from '../session'
 import { addMediaLinks, readMediaLinks } from '../workspace/media-links'
-import {
-  readAllMediaMetadata,
-  updateMedia,
-  workspaceMediaFile,
-  writeMediaSource,
-} from '../workspace/media-records'
+import { readAllMediaMetadata, updateMedia } from '../workspace/media-records'
 import { withWorkspaceLock } from '../workspace/workspace-files'
 import { layeredPictureOf } from './convert-file'
 import { encodeImageSequence, imageSequenceFps } from './image-sequences'
@@ -17,9 +12,10 @@ import { computeContentHash, fileTypeOf, prepareImportFile, validateImportFile }
 import { importLayeredImage } from './import-layers'
 import type { MediaReading } from './media-description'
 import { canLinkHandle, readPickedFile } from './media-files'
+import { checkMediaHealth } from './media-health'
 import { schedulePostImportWork } from './post-import'
 import { readMediaFile } from './read-media-file'
-import { persistGeneratedMediaAsset, storeMediaRecord } from './store-media'
+import { persistGeneratedMediaAsset, replaceSource, storeMediaRecord } from './store-media'
 import { tellLeftOut } from './tell-left-out'
 
 /** What the imports of one batch share, so that the workspace is read once. */
@@ -179,18 +175,19 @@ async function reuseLinkedDuplicate(
   return { ...media, isDuplicate }
 }
 
-/** The person may have removed the stored file by hand; importing it again heals that. */
+/** Its file may be gone or moved; importing it again heals that. */
 async function reuseStoredMedia(
   media: MediaMetadata,
   file: File,
   projectId: string,
   guard?: EditGuard,
 ): Promise<ImportedMedia> {
-  if (media.storageType === 'workspace' && !(await workspaceMediaFile(media.id))) {
-    await writeMediaSource(media.id, media.fileName, file, guard)
-  }
+  const [health] = await checkMediaHealth([media])
+  const healed = health?.broken
+    ? await updateMedia(media.id, await replaceSource(media, file, guard), guard)
+    : media
   await addMediaLinks(projectId, [media.id], guard)
-  return { ...media, isDuplicate: true }
+  return { ...healed, isDuplicate: true }
 }
 
 function assertImport(file: File, projectId: string): void {

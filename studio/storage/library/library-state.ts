@@ -1,8 +1,11 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type { BrokenMediaRecord, ImportedMedia, MediaMetadata } from '../records'
+import type { FoundFile } from './find-lost-files'
 import type { ImportOutcome } from './import-batch'
 import type { ImportBatch } from './import-media'
+import type { MediaHealth } from './media-health'
+import type { RelinkOptions } from './relink-media'
 
 export type ProxyStatus = 'idle' | 'generating' | 'ready' | 'error'
 export type TranscriptStatus = 'idle' | 'queued' | 'transcribing' | 'ready' | 'error'
@@ -81,13 +84,15 @@ interface LibraryActions {
   deleteMedia(mediaId: string): Promise<void>
   deleteMediaBatch(mediaIds: readonly string[]): Promise<void>
 
-  relinkMedia(mediaId: string, handle: FileSystemFileHandle): Promise<boolean>
+  relinkMedia(mediaId: string, handle: FileSystemFileHandle, options?: RelinkOptions): Promise<boolean>
   /** Takes nothing but the very file that the medium had. Throws a sentence for the person. */
   relinkSameFile(mediaId: string, handle: FileSystemFileHandle, guard: EditGuard): Promise<MediaMetadata>
   relinkMediaBatch(
-    pairs: readonly { mediaId: string; handle: FileSystemFileHandle }[],
+    pairs: readonly FoundFile[],
+    options?: RelinkOptions,
   ): Promise<{ success: string[]; failed: string[] }>
   scanMediaHealth(): Promise<void>
+  markMediaHealth(checks: readonly MediaHealth[]): void
   markMediaBroken(mediaId: string, info: BrokenMediaRecord): void
   markMediaHealthy(mediaId: string): void
   dismissMissingMediaWarnings(mediaIds: readonly string[]): void

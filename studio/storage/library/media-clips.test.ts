@@ -12,7 +12,7 @@ it('brings no address of an old file back with undo, wherever the clip lies', ()
   fillTimeline({ items: [makeClip('a', 'V1', 0, 50, copy), makeClip('b', 'V1', 50, 90, copy)] })
   const scene = createCompoundClip('Scene', ['b']) as string
   updateItem('a', { label: 'Renamed' })
-  forgetClipAddresses('film')
+  forgetClipAddresses(new Set(['film']))
 
   const clip = (id: string) => ItemsStore.getState().itemById.get(id)
   stepEditorHistory('undo')

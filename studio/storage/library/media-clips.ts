@@ -13,10 +13,10 @@ import { clipSourceRange } from '@/document/core/new-clips'
 import type { TimelineItem } from '@/document/records'
 import type { MediaMetadata } from '../records'
 
-/** After a relink the clips of a medium have to find its file again, and their reversed copies are outdated. */
-export function forgetClipAddresses(mediaId: string): void {
+/** After a relink the clips of these media have to find their files again, and their reversed copies are outdated. */
+export function forgetClipAddresses(mediaIds: ReadonlySet<string>): void {
   changeEveryTimelineForGood('RELINK_CLIPS', (timeline) => {
-    const usesMedia = (item: TimelineItem) => item.mediaId === mediaId
+    const usesMedia = ({ mediaId }: TimelineItem) => mediaId !== undefined && mediaIds.has(mediaId)
     if (!timeline.items.some(usesMedia)) return timeline
     const items = timeline.items.map((item) =>
       usesMedia(item) ? patchItem(item, withoutAddress(item)) : item,

@@ -2,6 +2,7 @@ import type { BrokenMediaRecord, MediaMetadata } from '../records'
 import { currentWorkspaceRoot } from '../session'
 import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { validateMediaHandle } from '../workspace/media-handles'
+import { readAllMediaMetadata } from '../workspace/media-records'
 import { walkFolders } from '../workspace/walk-folders'
 import { getMediaFile } from './media-files'
 
@@ -25,10 +26,20 @@ export async function checkMediaHealth(items: readonly MediaMetadata[]): Promise
   return checks.filter((check) => check !== null)
 }
 
+/** Those of all projects whose files are gone. What only waits for a permission may lie where it was. */
+export async function listLostMedia(): Promise<MediaMetadata[]> {
+  const media = await readAllMediaMetadata(currentWorkspaceRoot(), 'listLostMedia')
+  const checks = await checkMediaHealth(media)
+  const lost = new Set(
+    checks.flatMap(({ mediaId, broken }) => (broken?.reason === 'file_missing' ? [mediaId] : [])),
+  )
+  return media.filter(({ id }) => lost.has(id))
+}
+
 /** Of one that has no source in the workspace. */
 async function findFault(media: MediaMetadata): Promise<BrokenMediaRecord | null> {
   if (media.storageType === 'handle') {
-    const { kind } = await validateMediaHandle(media.id)
+    const { kind } = await validateMediaHandle(media)
     if (kind === 'ok') return null
     // A file of another size is not the one that was imported.
     return { reason: kind === 'permission' ? 'permission_denied' : 'file_missing' }

@@ -1,4 +1,3 @@
-import type { EditGuard } from '@/base/abort-guard'
 import { scheduleBackgroundWork } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
@@ -7,6 +6,7 @@ import { translate } from '@/base/translate'
 import type { MediaAlphaSettings } from '@/document/records'
 import { libraryPorts } from '../ports'
 import type { AlphaInterpretation, ImportedMedia, MediaMetadata } from '../records'
+import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { getTranscriptMediaIds } from '../workspace/transcripts'
 import { discardDeletedAssetOrganization } from './asset-organization'
@@ -27,10 +27,14 @@ import {
 import { checkMediaHealth } from './media-health'
 import { mediaBlobUrls } from './media-urls'
 import { proxyKeyOf } from './proxy-key'
+import type { RelinkOptions } from './relink-media'
 import { clearThumbnailCache } from './thumbnail-urls'
 
 const CHECK_DELAY_MS = 500
 const COMPLETION_DELAY_MS = 5_000
+const RELINKS_AT_ONCE = 8
+/** So that the library fills up while thousands of files come back. */
+const RELINKS_SHOWN_AT_ONCE = 500
 
 const log = createLogger('MediaLibraryStore')
 /** The project whose media the library has read whole. */
@@ -111,19 +115,27 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     }
   }
 
+  /** Their files are others now, or lie in another place. */
+  const showRelinked = (media: readonly MediaMetadata[]) => {
+    const relinked = new Map(media.map((record) => [record.id, record]))
+    for (const mediaId of relinked.keys()) {
+      mediaBlobUrls.invalidate(mediaId)
+      clearThumbnailCache(mediaId)
+    }
+    get().replaceMediaItems(get().mediaItems.map((item) => relinked.get(item.id) ?? item))
+    forgetClipAddresses(new Set(relinked.keys()))
+    get().markMediaHealth(media.map(({ id }) => ({ mediaId: id })))
+    restoreProxies(media.filter(({ id }) => get().mediaById[id]))
+  }
+
   const relink = async (
     mediaId: string,
     handle: FileSystemFileHandle,
-    options?: { guard: EditGuard; expectedContentHash: string },
+    options?: RelinkOptions,
   ): Promise<MediaMetadata> => {
     const { relinkMediaHandle } = await loadService()
     const media = await relinkMediaHandle(mediaId, handle, options)
-    mediaBlobUrls.invalidate(mediaId)
-    clearThumbnailCache(mediaId)
-    replaceMediaItem(media)
-    forgetClipAddresses(mediaId)
-    get().markMediaHealthy(mediaId)
-    restoreProxies([media])
+    showRelinked([media])
     return media
   }
 
@@ -230,9 +242,9 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     deleteMedia: (mediaId) => deleteFromLibrary([mediaId], 'Delete failed'),
     deleteMediaBatch: (mediaIds) => deleteFromLibrary(mediaIds, 'Batch delete failed'),
 
-    async relinkMedia(mediaId, handle) {
+    async relinkMedia(mediaId, handle, options) {
       try {
-        const { fileName } = await relink(mediaId, handle)
+        const { fileName } = await relink(mediaId, handle, options)
         notices.success(`"${fileName}" relinked successfully`)
         return true
       } catch (error) {
@@ -248,17 +260,24 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       }
       return relink(mediaId, handle, { guard, expectedContentHash })
     },
-    async relinkMediaBatch(pairs) {
+    async relinkMediaBatch(pairs, options) {
+      const { relinkMediaHandle } = await loadService()
       const success: string[] = []
       const failed: string[] = []
-      for (const { mediaId, handle } of pairs) {
-        try {
-          await relink(mediaId, handle)
-          success.push(mediaId)
-        } catch (error) {
-          log.error(`[relinkMediaBatch] error for ${mediaId}:`, error)
-          failed.push(mediaId)
-        }
+      for (let start = 0; start < pairs.length; start += RELINKS_SHOWN_AT_ONCE) {
+        const part = pairs.slice(start, start + RELINKS_SHOWN_AT_ONCE)
+        const relinked = await mapWithConcurrency(part, RELINKS_AT_ONCE, async ({ mediaId, handle }) => {
+          try {
+            return await relinkMediaHandle(mediaId, handle, options)
+          } catch (error) {
+            log.error(`[relinkMediaBatch] error for ${mediaId}:`, error)
+            failed.push(mediaId)
+            return null
+          }
+        })
+        const media = relinked.filter((record) => record !== null)
+        showRelinked(media)
+        success.push(...media.map(({ id }) => id))
       }
       const done = translate('media.relink.done', { count: success.length })
       if (success.length === 0) {
@@ -279,38 +298,39 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       try {
         const checks = await checkMediaHealth(mediaItems)
         if (!isOpen(projectId)) return
-        for (const { mediaId, broken } of checks) {
-          if (broken) get().markMediaBroken(mediaId, broken)
-          else get().markMediaHealthy(mediaId)
-        }
+        get().markMediaHealth(checks)
       } catch (error) {
         log.warn('[MediaLibraryStore] Workspace health scan failed:', error)
       } finally {
         if (isOpen(projectId)) set({ isScanningMediaHealth: false })
       }
     },
-    markMediaBroken(mediaId, info) {
-      const { brokenMediaIds, brokenMediaInfo } = get()
-      if (brokenMediaInfo[mediaId]?.reason === info.reason) return
+    markMediaHealth(checks) {
+      const { brokenMediaInfo, dismissedMissingMediaIds, orphanedClips } = get()
+      const brokenById = new Map(Object.entries(brokenMediaInfo))
+      const orphanedIds = new Set(orphanedClips.map(({ mediaId }) => mediaId))
+      const healed = new Set<string>()
+      let isWorse = false
+      for (const { mediaId, broken } of checks) {
+        if (!broken) {
+          if (brokenById.delete(mediaId) || orphanedIds.has(mediaId)) healed.add(mediaId)
+        } else if (brokenById.get(mediaId)?.reason !== broken.reason) {
+          brokenById.set(mediaId, broken)
+          isWorse = true
+        }
+      }
+      if (healed.size === 0 && !isWorse) return
       set({
-        brokenMediaIds: [...new Set([...brokenMediaIds, mediaId])],
-        brokenMediaInfo: { ...brokenMediaInfo, [mediaId]: info },
+        brokenMediaIds: [...brokenById.keys()],
+        brokenMediaInfo: Object.fromEntries(brokenById),
+        dismissedMissingMediaIds: dismissedMissingMediaIds.filter((id) => !healed.has(id)),
+        orphanedClips: orphanedClips.filter(({ mediaId }) => !healed.has(mediaId)),
       })
+      // What is on screen was drawn without them.
+      for (const mediaId of healed) mediaBlobUrls.invalidate(mediaId)
     },
-    markMediaHealthy(mediaId) {
-      const { brokenMediaIds, brokenMediaInfo, dismissedMissingMediaIds, orphanedClips } = get()
-      const isOrphaned = orphanedClips.some((clip) => clip.mediaId === mediaId)
-      if (!brokenMediaIds.includes(mediaId) && !isOrphaned) return
-      const { [mediaId]: _healed, ...stillBroken } = brokenMediaInfo
-      set({
-        brokenMediaIds: brokenMediaIds.filter((id) => id !== mediaId),
-        brokenMediaInfo: stillBroken,
-        dismissedMissingMediaIds: dismissedMissingMediaIds.filter((id) => id !== mediaId),
-        orphanedClips: orphanedClips.filter((clip) => clip.mediaId !== mediaId),
-      })
-      // What is on screen was drawn without it.
-      mediaBlobUrls.invalidate(mediaId)
-    },
+    markMediaBroken: (mediaId, broken) => get().markMediaHealth([{ mediaId, broken }]),
+    markMediaHealthy: (mediaId) => get().markMediaHealth([{ mediaId }]),
     dismissMissingMediaWarnings(mediaIds) {
       const dismissed = new Set([...get().dismissedMissingMediaIds, ...mediaIds])
       set({ dismissedMissingMediaIds: [...dismissed], showMissingMediaDialog: false })

@@ -8,9 +8,10 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { libraryPorts } from '../ports'
 import type { Workspace } from '../records'
+import { updateMedia } from '../workspace/media-records'
 import { breakWriteAtStep, openTestWorkspace } from '../workspace/private-folder-fixture'
 import { createProject } from '../workspace/project-list'
-import { listWorkspaceEntries, removeEntry } from '../workspace/workspace-files'
+import { listWorkspaceEntries, removeEntry, writeWorkspaceFile } from '../workspace/workspace-files'
 import { computeContentHash } from './import-file'
 import { mediaLibraryService } from './media-library-service'
 import { MediaLibraryStore, mediaAlphaSettings } from './media-library-store'
@@ -180,6 +181,21 @@ it('gives a stored medium the content of the file it is relinked to', async () =
   expect(relinked).toMatchObject({ storageType: 'workspace', fileName: 'better.mp4', fileSize: 15 })
   expect(relinked).not.toHaveProperty('contentHash')
   expect(await (await mediaLibraryService.getMediaFile(media.id))!.text()).toBe('the better film')
+})
+
+it('gives a linked medium whose file is gone a copy when the same film is imported again', async () => {
+  const film = new File(['the only copy'], 'linked.mp4')
+  await writeWorkspaceFile(workspace.root, [film.name], film)
+  const [media] = await library.importHandles([await workspace.root.getFileHandle(film.name)])
+  await updateMedia(media!.id, { contentHash: await computeContentHash(film) })
+  await removeEntry(workspace.root, [film.name])
+  await library.scanMediaHealth()
+  expect(MediaLibraryStore.getState().brokenMediaIds).toEqual([media!.id])
+
+  const [again] = await library.importMediaFromFile(film)
+  expect(again).toMatchObject({ id: media!.id, isDuplicate: true })
+  expect(MediaLibraryStore.getState().brokenMediaIds).toEqual([])
+  expect(await (await mediaLibraryService.getMediaFile(media!.id))?.text()).toBe('the only copy')
 })
 
 it('leaves nothing of a generated picture whose storing fails at any step', async () => {

@@ -8,8 +8,9 @@ import { workspaceFileScope } from '../session'
 import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { projectPath } from '../workspace/paths'
 import { makeTestFolder, openTestWorkspace } from '../workspace/private-folder-fixture'
-import { createProject } from '../workspace/project-list'
+import { createProject, deleteProject } from '../workspace/project-list'
 import {
+  findUnpackedFolder,
   getAllProjects,
   getProject,
   readProjectCover,
@@ -142,6 +143,21 @@ it('writes archives that others read, and reads those that others write', async 
   const folder = await makeTestFolder()
   const { project } = await importProjectBundle(fileOf(zipSync(files, { level: 9 })), folder, {}, () => {})
   expect(await getProject(project.id)).toMatchObject({ name: 'Film: one' })
+})
+
+it('frees the room of an unpacked project, and leaves what the person put beside its films', async () => {
+  const folder = await makeTestFolder()
+  const { file } = await pack()
+  for (const ownFile of ['notes.txt', null]) {
+    const { project } = await importProjectBundle(file, folder, {}, () => {})
+    const unpacked = (await findUnpackedFolder(project.id))!
+    if (ownFile) await unpacked.getFileHandle(ownFile, { create: true })
+    const before = (await listWorkspaceEntries(workspace.root, ['media'])).length
+    await deleteProject(project.id, { permanent: true, deleteLocalFiles: true, unpacked })
+    expect(await listWorkspaceEntries(workspace.root, ['media'])).toHaveLength(before - 2)
+    if (ownFile) expect(await namesIn(unpacked)).toEqual([ownFile])
+  }
+  expect(await namesIn(folder)).toEqual(['Film- one'])
 })
 
 it('names what a person’s bundle lacks and refuses an incomplete one to the agent', async () => {

@@ -1,17 +1,14 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
-import { currentWorkspaceRoot } from '../session'
-import { getMedia, updateMedia, workspaceMediaFile, writeMediaSource } from '../workspace/media-records'
-import { mediaPath } from '../workspace/paths'
-import { removeEntry } from '../workspace/workspace-files'
+import { getMedia, updateMedia, workspaceMediaFile } from '../workspace/media-records'
 import { MediaImportError } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile } from './import-file'
 import { canStayLinked } from './import-media'
 import { readPickedFile } from './media-files'
 import { kindOfMimeType } from './media-types'
 import { readMediaFile } from './read-media-file'
-import { sourceNameOf, storeThumbnail } from './store-media'
+import { replaceSource, storeThumbnail } from './store-media'
 
 const MAX_VERIFIED_BYTES = 128 * 1024 * 1024
 
@@ -25,22 +22,28 @@ const NO_OLD_FACTS: Partial<MediaMetadata> = {
   gopInterval: undefined,
 }
 
-/** Gives a medium another file. With a hash it must be the very same one. */
+export interface RelinkOptions {
+  guard?: EditGuard
+  /** The file must be the very one that has this hash. */
+  expectedContentHash?: string
+  /** It is known to be the one that the medium had, so all that was made of it still fits. */
+  isSameFile?: boolean
+}
+
+/** Gives a medium another file, or its own one in another place. */
 export async function relinkMediaHandle(
   mediaId: string,
   handle: FileSystemFileHandle,
-  options: { guard?: EditGuard; expectedContentHash?: string } = {},
+  { guard, expectedContentHash, isSameFile = expectedContentHash !== undefined }: RelinkOptions = {},
 ): Promise<MediaMetadata> {
-  const { guard, expectedContentHash } = options
   guard?.assertCurrent()
   const media = await getMedia(mediaId)
   if (!media) throw new Error(`Media not found: ${mediaId}`)
   const picked = await readPickedFile(handle)
-  const { file, facts } = expectedContentHash
-    ? { file: picked, facts: await verifySameFile(picked, media, expectedContentHash, guard) }
-    : await readNewFile(picked, media)
+  if (expectedContentHash) await assertContent(picked, media, expectedContentHash, guard)
+  const { file, facts } = isSameFile ? { file: picked, facts: {} } : await readNewFile(picked, media)
   guard?.assertCurrent()
-  const isCopied = !expectedContentHash && media.storageType === 'workspace'
+  const isCopied = !isSameFile && media.storageType === 'workspace'
   const staysLinked = file === picked && canStayLinked(handle, picked)
   const source =
     !staysLinked || (isCopied && (await workspaceMediaFile(mediaId)))
@@ -50,12 +53,12 @@ export async function relinkMediaHandle(
   return updateMedia(mediaId, { ...facts, ...source, fileSize, fileLastModified }, guard)
 }
 
-async function verifySameFile(
+async function assertContent(
   file: File,
   media: MediaMetadata,
   contentHash: string,
   guard?: EditGuard,
-): Promise<Partial<MediaMetadata>> {
+): Promise<void> {
   if (file.size !== media.fileSize || file.size > MAX_VERIFIED_BYTES) {
     throw new Error(
       'The selected file size does not match the original source or exceeds the verified relink limit.',
@@ -66,7 +69,6 @@ async function verifySameFile(
       'The selected file does not match the original source. Import different footage as a new asset.',
     )
   }
-  return { contentHash }
 }
 
 /** Other footage may have another length, size or rate, and what was made of the old one no longer fits. */
@@ -87,19 +89,4 @@ async function readNewFile(
   await libraryPorts.deleteDerivedMedia(media, { clearMetadata: true })
   const { id: _id, tags: _tags, createdAt: _createdAt, ...facts } = read
   return { file, facts: { ...NO_OLD_FACTS, ...facts, ...(thumbnailId && { thumbnailId }) } }
-}
-
-/** The copy in the workspace takes the new file's content. */
-async function replaceSource(
-  media: MediaMetadata,
-  file: File,
-  guard?: EditGuard,
-): Promise<Partial<MediaMetadata>> {
-  const fileName = sourceNameOf(file.name)
-  const old = await workspaceMediaFile(media.id)
-  await writeMediaSource(media.id, fileName, file, guard)
-  if (old && old.name !== fileName) {
-    await removeEntry(currentWorkspaceRoot(), mediaPath(media.id, old.name))
-  }
-  return { storageType: 'workspace', fileName, fileHandle: undefined }
 }

@@ -8,6 +8,7 @@ import {
   beginMediaFolder,
   createMediaRecord,
   saveThumbnail,
+  workspaceMediaFile,
   writeMediaSource,
 } from '../workspace/media-records'
 import { cleanFileName, isMediaSourceName, mediaPath } from '../workspace/paths'
@@ -72,6 +73,21 @@ export async function storeThumbnail(
     log.warn('Failed to save thumbnail:', error)
     return undefined
   }
+}
+
+/** The copy in the workspace takes the file's content. Answers what the record then says of it. */
+export async function replaceSource(
+  media: MediaMetadata,
+  file: File,
+  guard?: EditGuard,
+): Promise<Partial<MediaMetadata>> {
+  const fileName = sourceNameOf(file.name)
+  const old = await workspaceMediaFile(media.id)
+  await writeMediaSource(media.id, fileName, file, guard)
+  if (old && old.name !== fileName) {
+    await removeEntry(currentWorkspaceRoot(), mediaPath(media.id, old.name))
+  }
+  return { storageType: 'workspace', fileName, fileHandle: undefined }
 }
 
 /** Works by the folder and not by the scope: the workspace may have closed meanwhile. */

@@ -23,6 +23,16 @@ export async function removeOrphanedCaches(
   root: FileSystemDirectoryHandle,
   privateRoot: FileSystemDirectoryHandle,
 ): Promise<void> {
+  const mediaIds = (await listWorkspaceEntries(root, MEDIA_FOLDER)).map(({ name }) => name)
+  await removeCachesOfOthers(root, privateRoot, new Set(mediaIds))
+}
+
+/** What was made of media can be made again, but for these it stays. */
+export async function removeCachesOfOthers(
+  root: FileSystemDirectoryHandle,
+  privateRoot: FileSystemDirectoryHandle,
+  mediaIds: ReadonlySet<string>,
+): Promise<void> {
   const { proxies, ...byMedium } = PRIVATE_CACHES
   const removeOthers = async (
     from: FileSystemDirectoryHandle,
@@ -33,13 +43,13 @@ export async function removeOrphanedCaches(
       if (!isKept(name)) await removeEntry(from, [cache, name], { recursive: true })
     }
   }
-  const mediaIds = new Set((await listWorkspaceEntries(root, MEDIA_FOLDER)).map(({ name }) => name))
   for (const cache of Object.values(byMedium)) {
     await removeOthers(privateRoot, cache, (name) => mediaIds.has(name.replace(WAVEFORM_ENDING, '')))
   }
   // Only proxies need the records, thousands in a long film: the browser holds the page while it lets go of their files.
   const kept = await Promise.all([root, privateRoot].map((from) => listWorkspaceEntries(from, [proxies])))
   if (kept.flat().length === 0) return
-  const keys = new Set((await readAllMediaMetadata(root, 'cleanUpWorkspace')).map(proxyKeyOf))
+  const media = await readAllMediaMetadata(root, 'cleanUpWorkspace')
+  const keys = new Set(media.filter(({ id }) => mediaIds.has(id)).map(proxyKeyOf))
   for (const from of [root, privateRoot]) await removeOthers(from, proxies, (name) => keys.has(name))
 }

@@ -8,14 +8,15 @@ const log = createLogger('HandleDatabase')
 
 let database: Promise<IDBDatabase> | null = null
 
-/** One read-write transaction of the handle store, given up when the scope closes. */
+/** One transaction of the handle store, given up when the scope closes. Those that only read run side by side. */
 export async function withHandleStoreTransaction<T>(
   scope: EditGuard,
   work: (store: IDBObjectStore) => Promise<T>,
+  mode: IDBTransactionMode = 'readwrite',
 ): Promise<T> {
   const open = await openDatabase()
   scope.assertCurrent()
-  const transaction = open.transaction(STORE, 'readwrite')
+  const transaction = open.transaction(STORE, mode)
   const finished = new Promise<void>((resolve, reject) => {
     transaction.oncomplete = () => resolve()
     transaction.onabort = () => reject(transaction.error ?? scope.signal.reason)

@@ -87,8 +87,10 @@ async function readRecord(
     return record && belongsTo(record, kind, id, scope) ? record : null
   }
   try {
-    const record = await withHandleStoreTransaction(scope, (store) =>
-      settleRequest<WorkspaceHandleRecord | undefined>(store.get(recordKey(kind, id, scope))),
+    const record = await withHandleStoreTransaction(
+      scope,
+      (store) => settleRequest<WorkspaceHandleRecord | undefined>(store.get(recordKey(kind, id, scope))),
+      'readonly',
     )
     if (!record || !belongsTo(record, kind, id, scope)) return null
     hold(record, scope)

@@ -31,22 +31,25 @@ export async function storeMediaHandle(media: MediaMetadata, guard?: EditGuard):
 }
 
 /** Whether a linked file is still the one that was imported; only its size is compared. */
-export async function validateMediaHandle(mediaId: string): Promise<MediaHandleState> {
+export async function validateMediaHandle({
+  id,
+  fileSize,
+}: Pick<MediaMetadata, 'id' | 'fileSize'>): Promise<MediaHandleState> {
   const workspace = currentWorkspace()
   if (!workspace) throw new WorkspaceScopeClosedError()
-  const record = await getHandle('media', mediaId)
+  const record = await getHandle('media', id)
   assertWorkspaceCurrent(workspace)
   if (!record) return { kind: 'no-handle' }
   try {
     const file = await fileFactsOf(record.handle as FileSystemFileHandle)
     assertWorkspaceCurrent(workspace)
-    if (typeof record.lastSeenSize !== 'number' || record.lastSeenSize === file.size) return { kind: 'ok' }
+    if ((record.lastSeenSize ?? fileSize) === file.size) return { kind: 'ok' }
     return { kind: 'changed', currentSize: file.size, currentMtime: file.lastModified }
   } catch (error) {
     assertWorkspaceCurrent(workspace)
     const name = error instanceof DOMException ? error.name : ''
     if (name === 'NotAllowedError') return { kind: 'permission' }
-    if (name !== 'NotFoundError') log.warn(`validateMediaHandle(${mediaId}) unexpected error`, error)
+    if (name !== 'NotFoundError') log.warn(`validateMediaHandle(${id}) unexpected error`, error)
     return { kind: 'missing' }
   }
 }

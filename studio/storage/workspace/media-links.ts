@@ -61,18 +61,19 @@ export async function removeMediaLinks(
 
 /**
  * Which of these media no project uses any more, by its list or on its timeline. Projects in the trash count as
- * users, and where one cannot be read all media stay. The clips of `formerUserId` do not count: that project has
- * just given the media up, and its record follows with the next save.
+ * users, and where one cannot be read all media stay. `formerUserId` is giving the media up: its record follows with
+ * the next save.
  */
 export async function findUnusedMedia(mediaIds: readonly string[], formerUserId?: string): Promise<string[]> {
   if (mediaIds.length === 0) return []
   const root = currentWorkspaceRoot()
   const entries = await listWorkspaceEntries(root, PROJECTS_FOLDER)
-  const projectIds = entries.filter((entry) => entry.kind === 'directory').map((entry) => entry.name)
-  const usedByProject = await mapWithConcurrency(projectIds, READS_AT_ONCE, async (projectId) => {
-    if (projectId !== formerUserId) return readUsedMediaIds(root, projectId)
-    return (await readMediaLinks(projectId, root)).map(({ id }) => id)
-  })
+  const projectIds = entries
+    .filter(({ name, kind }) => kind === 'directory' && name !== formerUserId)
+    .map(({ name }) => name)
+  const usedByProject = await mapWithConcurrency(projectIds, READS_AT_ONCE, (projectId) =>
+    readUsedMediaIds(root, projectId),
+  )
   if (usedByProject.includes(null)) return []
   const used = new Set(usedByProject.flat())
   return mediaIds.filter((id) => !used.has(id))

@@ -62,13 +62,16 @@ it('keeps a record without its handle, and the handle in the registry', async ()
   expect((await getMedia('m'))?.fileHandle?.name).toBe('elsewhere.mp4')
   await updateMedia('m', { contentHash: undefined, fps: 25 })
   expect(await getMedia('m')).toMatchObject({ fps: 25, fileHandle: expect.anything() })
-  expect(await validateMediaHandle('m')).toEqual({ kind: 'ok' })
+  expect(await validateMediaHandle({ id: 'm', fileSize: 4 })).toEqual({ kind: 'ok' })
   await writeWorkspaceFile(workspace.root, ['elsewhere.mp4'], new Blob(['grown']))
-  expect(await validateMediaHandle('m')).toMatchObject({ kind: 'changed', currentSize: 5 })
+  expect(await validateMediaHandle({ id: 'm', fileSize: 4 })).toMatchObject({
+    kind: 'changed',
+    currentSize: 5,
+  })
   await workspace.root.removeEntry('elsewhere.mp4')
-  expect(await validateMediaHandle('m')).toEqual({ kind: 'missing' })
+  expect(await validateMediaHandle({ id: 'm', fileSize: 4 })).toEqual({ kind: 'missing' })
   await deleteMediaRecord('m')
-  expect(await validateMediaHandle('m')).toEqual({ kind: 'no-handle' })
+  expect(await validateMediaHandle({ id: 'm', fileSize: 4 })).toEqual({ kind: 'no-handle' })
   await expect(updateMedia('m', {})).rejects.toThrow('Media not found: m')
 })
 

@@ -1,4 +1,5 @@
 import type { EditGuard } from '@/base/abort-guard'
+import { isDiskFull } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { projectMediaIds } from '@/document/load/storage-form'
 import type { MediaMetadata } from '../records'
@@ -12,7 +13,7 @@ import { isMissing } from './missing-files'
 import { isMediaSourceName, MEDIA_FOLDER, mediaPath, UNFINISHED_MARK } from './paths'
 import { readProjectRecord } from './project-records'
 import { findMediaSource } from './stored-media'
-import { deleteCaptions } from './visual-captions'
+import { captionIdentityOf, releaseCaptions } from './visual-captions'
 import { walkFolders } from './walk-folders'
 import {
   CorruptJsonError,
@@ -81,23 +82,27 @@ export async function updateMedia(
     const stored = await getMedia(mediaId)
     scope.assertCurrent()
     if (!stored) throw new Error(`Media not found: ${mediaId}`)
-    const merged: MediaMetadata = { ...stored, updatedAt: Date.now(), ...fields, id: mediaId }
+    const merged: MediaMetadata = { ...stored, ...fields, id: mediaId }
     const record = 'fileHandle' in fields ? await storeMediaHandle(merged, guard) : withoutHandle(merged)
-    await writeJsonAtomic(root, recordPath(mediaId), record, scope)
-    return merged
+    // Thousands of files that lie in another place now have no news but their handles.
+    if (JSON.stringify(record) === JSON.stringify(withoutHandle(stored))) return merged
+    const updatedAt = fields.updatedAt ?? Date.now()
+    await writeJsonAtomic(root, recordPath(mediaId), { ...record, updatedAt }, scope)
+    return { ...merged, updatedAt }
   }
   return withWorkspaceLock(`media:${mediaId}`, update, scope)
 }
 
-/** The medium with its source and everything that was learnt about it. */
+/** The medium with its source and everything that was learnt about it. Works without room for another byte. */
 export async function deleteMediaRecord(mediaId: string): Promise<void> {
   const root = currentWorkspaceRoot()
-  await deleteCaptions(mediaId)
+  const captions = await captionIdentityOf(mediaId)
   await withWorkspaceLock(`media:${mediaId}`, async () => {
-    if (await findFolder(root, mediaPath(mediaId))) await beginMediaFolder(mediaId)
+    if (await findFolder(root, mediaPath(mediaId))) await beginMediaFolder(mediaId).catch(ignoreFullDisk)
     await removeEntry(root, recordPath(mediaId))
     await removeEntry(root, mediaPath(mediaId), { recursive: true })
   })
+  await releaseCaptions(mediaId, captions)
   await deleteHandleRecord('media', mediaId)
 }
 
@@ -257,4 +262,8 @@ function withoutHandle({ fileHandle: _handle, ...record }: MediaMetadata): Media
 function ignoreCorrupt(error: unknown): null {
   if (error instanceof CorruptJsonError || isMissing(error)) return null
   throw error
+}
+
+function ignoreFullDisk(error: unknown): void {
+  if (!isDiskFull(error)) throw error
 }

@@ -22,6 +22,9 @@ export const EFFECT_PRESETS_PATH: readonly string[] = ['app', 'effect-presets.js
 export const TRANSITION_PRESETS_PATH: readonly string[] = ['app', 'transition-presets.json']
 export const CAPTION_STYLES_PATH: readonly string[] = ['app', 'caption-styles.json']
 export const BLUEPRINTS_PATH: readonly string[] = ['app', 'blueprints.json']
+/** With a folder for each series. */
+export const SERIES_FOLDER = 'series'
+export const SERIES_RECORD = 'series.json'
 
 /** Folders of private storage with what was made of media and can be made again: an entry a medium or proxy. */
 export const PRIVATE_CACHES = {
@@ -111,9 +114,10 @@ export function cleanFileName(name: string, fallback = 'untitled'): string {
   return `${stem.slice(0, MAX_FILE_NAME_LENGTH - extension.length).trimEnd()}${extension}`
 }
 
-/** `extension` begins with its point, and is empty without one. */
+/** `extension` begins with its point, and is empty without one. That of an exported project has two. */
 export function splitFileName(name: string): { stem: string; extension: string } {
-  const extension = /(?!^)\.[^.\s]{1,16}$/.exec(name)?.[0] ?? ''
+  const ending = name.endsWith(BUNDLE_EXTENSION) ? BUNDLE_EXTENSION : /\.[^.\s]{1,16}$/.exec(name)?.[0]
+  const extension = ending && ending !== name ? ending : ''
   return { stem: name.slice(0, name.length - extension.length), extension }
 }
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Account } from '../records'
 import { closeSession, currentWorkspace, openAccount, openWorkspace } from '../session'
 import { openActiveWorkspace } from './active-workspace'
-import { removeOrphanedCaches } from './clean-up'
+import { removeCachesOfOthers, removeOrphanedCaches } from './clean-up'
 import {
   deleteHandleRecord,
   forgetWorkspaceHandle,
@@ -172,6 +172,11 @@ it('drops the caches of media that are gone', async () => {
     'waveforms/kept.range.9-0-8.bin',
   ])
   expect(await listWorkspaceEntries(root, ['proxies'])).toEqual([])
+
+  await removeCachesOfOthers(root, privateRoot, new Set())
+  for (const folder of ['filmstrips', 'waveforms', 'proxies']) {
+    expect(await listWorkspaceEntries(privateRoot, [folder])).toEqual([])
+  }
 })
 
 function signIn(letter: string): Account {

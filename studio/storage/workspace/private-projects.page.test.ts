@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Project } from '@/document/records'
 import { describeFile } from '../library/media-description'
-import type { Account } from '../records'
+import type { Account, Workspace } from '../records'
 import { accountRootScope, openAccount, openWorkspace } from '../session'
 import { findPrivateWorkspace } from './active-workspace'
 import { addMediaLinks } from './media-links'
@@ -58,6 +58,41 @@ it('brings projects and media into a folder without loss, wherever it is cut off
   }
 })
 
+it('brings the looks, templates and series of the person, to those that the folder has', async () => {
+  const { root } = await fillPrivateWorkspace()
+  const lists = ['presets', 'effect-presets', 'transition-presets', 'caption-styles', 'blueprints']
+  const write = (folder: FileSystemDirectoryHandle, ids: string[]) =>
+    Promise.all(
+      lists.map((list) => {
+        const entries = ids.map((id) => ({ id, name: id }))
+        return writeJsonAtomic(
+          folder,
+          ['app', `${list}.json`],
+          list === 'blueprints' ? entries : { presets: entries },
+        )
+      }),
+    )
+  await write(root, ['house look', 'shared'])
+  await writeJsonAtomic(root, ['series', 'weekly', 'series.json'], { id: 'weekly' })
+  await writeJsonAtomic(root, ['series', 'weekly', 'style-1', 'colors.json'], ['red'])
+
+  const folder = await makeTestFolder()
+  const workspace = openWorkspace(await initializePersonalWorkspace(folder, account))
+  await write(workspace.root, ['shared', 'here before'])
+  await movePrivateProjects(() => {})
+  const copy = openWorkspace(await initializePersonalWorkspace(await makeTestFolder(), account))
+  await copyProjectsOfFolder(folder, () => {})
+  for (const { root: target } of [workspace, copy]) {
+    for (const list of lists) {
+      const stored = (await readJson(target, ['app', `${list}.json`])) as { presets?: { id: string }[] }
+      const entries = (stored.presets ?? stored) as { id: string }[]
+      expect(entries.map(({ id }) => id)).toEqual(['shared', 'here before', 'house look'])
+    }
+    expect(await readJson(target, ['series', 'weekly', 'series.json'])).toEqual({ id: 'weekly' })
+    expect(await readJson(target, ['series', 'weekly', 'style-1', 'colors.json'])).toEqual(['red'])
+  }
+})
+
 it('leaves a project of which the folder holds another version, with its media', async () => {
   await fillPrivateWorkspace()
   openWorkspace(await initializePersonalWorkspace(await makeTestFolder(), account))
@@ -108,8 +143,9 @@ it('copies the projects of a folder, which keeps its own', async () => {
   }
 })
 
-async function fillPrivateWorkspace(): Promise<void> {
-  const { root } = openWorkspace(await findPrivateWorkspace(account))
+async function fillPrivateWorkspace(): Promise<Workspace> {
+  const workspace = openWorkspace(await findPrivateWorkspace(account))
+  const { root } = workspace
   for (const name of ['harbour', 'lake', 'thrown-away']) {
     await createProject({ name, description: '', ...CANVAS }, name)
   }
@@ -122,4 +158,5 @@ async function fillPrivateWorkspace(): Promise<void> {
   await createMediaRecord({ ...outside, id: 'linked', storageType: 'handle', fileHandle })
   await addMediaLinks('harbour', ['shared'])
   await addMediaLinks('lake', ['shared', 'linked'])
+  return workspace
 }

@@ -1,3 +1,4 @@
+import { isDiskFull } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { translate } from '@/base/translate'
 import type { Account } from '../records'
@@ -9,14 +10,14 @@ import { mapWithConcurrency } from './map-with-concurrency'
 import { readUsedMediaIds } from './media-links'
 import { beginMediaFolder, endMediaFolder } from './media-records'
 import {
-  BLUEPRINTS_PATH,
   contentPath,
   isTemporaryFileName,
   MEDIA_FOLDER,
   mediaPath,
-  PRESETS_PATH,
   PROJECTS_FOLDER,
   projectPath,
+  SERIES_FOLDER,
+  SERIES_RECORD,
 } from './paths'
 import { findPersonalWorkspace, type WorkspaceLocation } from './personal-workspace'
 import { withProjectHeld } from './project-hold'
@@ -31,6 +32,7 @@ import {
   withWorkspaceLock,
   writeWorkspaceFile,
 } from './workspace-files'
+import { mergeOwnLists } from './workspace-lists'
 
 type Folder = FileSystemDirectoryHandle
 
@@ -69,9 +71,6 @@ export async function movePrivateProjects(onProgress: (share: number) => void): 
   const source = await findPrivateWorkspace(target.account)
   if (source.workspaceId === target.workspaceId) return { moved: 0, left: 0, failure: null }
   return withWorkspaceLock('private-projects', async () => {
-    for (const path of [PRESETS_PATH, BLUEPRINTS_PATH]) {
-      if (!(await readWorkspaceFile(target.root, path))) await copyFile(source.root, target.root, path)
-    }
     const result = await moveProjects(source, target.root, onProgress)
     if (result.left === 0) {
       await removePrivateFiles(target.account, source.workspaceId).catch((error) => {
@@ -106,6 +105,8 @@ async function moveProjects(
   onProgress: (share: number) => void,
   { staysThere = false } = {},
 ): Promise<ProjectMove> {
+  await mergeOwnLists(source.root, target)
+  await copySeries(source.root, target)
   const projectIds = await projectFolders(source.root)
   const mediaByProject = new Map<string, readonly string[] | null>()
   await mapWithConcurrency(projectIds, READS_AT_ONCE, async (id) => {
@@ -138,10 +139,19 @@ async function moveProjects(
       if (isScopeError(error)) throw error
       log.warn(`Could not move the project ${projectId}`, error)
       failure ??= error as Error
-      if ((error as Error).name === 'QuotaExceededError') break
+      if (isDiskFull(error)) break
     }
   }
   return { moved: projectIds.length - mediaByProject.size, left: mediaByProject.size, failure }
+}
+
+/** With the styles that were read from their videos. */
+async function copySeries(from: Folder, to: Folder): Promise<void> {
+  for (const { name, kind } of await listWorkspaceEntries(from, [SERIES_FOLDER])) {
+    const folder = [SERIES_FOLDER, name]
+    if (kind !== 'directory' || (await readWorkspaceFile(to, [...folder, SERIES_RECORD]))) continue
+    await copyFolder(from, to, folder, SERIES_RECORD)
+  }
 }
 
 async function copyProject(source: WorkspaceLocation, target: Folder, projectId: string): Promise<void> {

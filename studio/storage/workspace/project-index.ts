@@ -1,3 +1,4 @@
+import { isDiskFull } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import type { Project } from '@/document/records'
 import type { ProjectSummary } from '../records'
@@ -9,6 +10,7 @@ import {
   listWorkspaceEntries,
   readJson,
   readWorkspaceFile,
+  removeEntry,
   withWorkspaceLock,
   writeJsonAtomic,
 } from './workspace-files'
@@ -86,7 +88,11 @@ async function changeIndex(
     const index = await readIndex(root)
     const next = await change(index)
     if (next === index) return next
-    await writeJsonAtomic(root, PROJECT_INDEX_PATH, next, scope, 0)
+    await writeJsonAtomic(root, PROJECT_INDEX_PATH, next, scope, 0).catch(async (error) => {
+      if (!isDiskFull(error)) throw error
+      // An outdated list would bring back what was deleted; a missing one is made again.
+      await removeEntry(root, PROJECT_INDEX_PATH)
+    })
     for (const listener of listeners) listener(next.projects)
     return next
   }

@@ -1,11 +1,14 @@
 import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
 import type { Project, ProjectMetadata } from '@/document/records'
 import type { ProjectSummary } from '../records'
 import { currentWorkspaceRoot, isScopeError } from '../session'
+import { removeOrphanedCaches } from './clean-up'
 import { listProjectSummaries, onProjectIndexChange } from './project-index'
 import { softDeleteProject } from './project-trash'
 import { createProjectRecord, getProject, removeProject } from './projects'
+import { currentWorkspaceScope } from './storage-scope'
 
 interface ProjectListState {
   projects: readonly ProjectSummary[]
@@ -17,6 +20,8 @@ interface ProjectListState {
 type NewProjectSettings = Pick<Project, 'name' | 'description'> &
   Pick<ProjectMetadata, 'width' | 'height' | 'fps'> &
   Partial<ProjectMetadata>
+
+const log = createLogger('ProjectList')
 
 /** The workspace's projects as a store for views; once loaded, it follows every change. */
 export const useProjectList = createStore<ProjectListState>((set) => ({
@@ -93,17 +98,28 @@ export async function createProject(
 
 /**
  * To the trash unless `permanent`. `deleteLocalFiles` also removes the media that no other project uses; it
- * counts only for a permanent delete.
+ * counts only for a permanent delete. `unpacked` is a folder whose files go as well.
  */
 export async function deleteProject(
   projectId: string,
-  options: { permanent?: boolean; deleteLocalFiles?: boolean } = {},
+  options: { permanent?: boolean; deleteLocalFiles?: boolean; unpacked?: FileSystemDirectoryHandle } = {},
 ): Promise<{ localFilesDeleted: boolean; trashed: boolean; deletedAt: number; originalName: string }> {
   if (!options.permanent) {
     return { localFilesDeleted: false, trashed: true, ...(await softDeleteProject(projectId)) }
   }
   const withMedia = options.deleteLocalFiles === true
   const originalName = (await getProject(projectId).catch(() => null))?.name ?? projectId
-  await removeProject(projectId, { withMedia })
+  await removeProject(projectId, { withMedia, unpacked: options.unpacked })
+  if (withMedia) await freeCaches()
   return { localFilesDeleted: withMedia, trashed: false, deletedAt: Date.now(), originalName }
+}
+
+/** What was made of the media that have gone. A later start removes what stays. */
+async function freeCaches(): Promise<void> {
+  try {
+    await removeOrphanedCaches(currentWorkspaceRoot(), await currentWorkspaceScope().getRoot())
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn('Could not remove the caches of deleted media', error)
+  }
 }

@@ -1,3 +1,4 @@
+import { isDiskFull } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { assertWorkspaceCurrent, currentWorkspace, currentWorkspaceRoot, isScopeError } from '../session'
 import { PROJECTS_FOLDER, projectPath } from './paths'
@@ -6,11 +7,13 @@ import { readProjectRecord } from './project-records'
 import { removeProject } from './projects'
 import {
   CorruptJsonError,
+  findFacts,
   listWorkspaceEntries,
   readJson,
   removeEntry,
   withWorkspaceLock,
   writeJsonAtomic,
+  writeWorkspaceFile,
 } from './workspace-files'
 
 export interface TrashMarker {
@@ -35,7 +38,12 @@ export async function softDeleteProject(projectId: string): Promise<TrashMarker>
       return earlier
     }
     const made = { deletedAt: Date.now(), originalName: project.name || projectId }
-    await writeJsonAtomic(root, projectPath(projectId, 'trash.json'), made)
+    const path = projectPath(projectId, 'trash.json')
+    await writeJsonAtomic(root, path, made).catch(async (error) => {
+      if (!isDiskFull(error)) throw error
+      // An empty file finds room on a full disk.
+      await writeWorkspaceFile(root, path, new Blob([]))
+    })
     log.info(`Soft-deleted project ${projectId} ("${made.originalName}")`)
     return made
   })
@@ -101,16 +109,20 @@ export async function autoPurgeExpiredTrash(ttlMs: number = KEEP_TRASH_MS): Prom
   }
 }
 
-/** A damaged marker still keeps its project in the trash, and from being purged. */
+/** A damaged or empty marker still keeps its project in the trash, and from being purged. */
 async function readTrashMarker(
   root: FileSystemDirectoryHandle,
   projectId: string,
 ): Promise<TrashMarker | null> {
+  const path = projectPath(projectId, 'trash.json')
+  if (!(await findFacts(root, path))) return null
   try {
-    return (await readJson(root, projectPath(projectId, 'trash.json'))) as TrashMarker | null
+    const marker = (await readJson(root, path)) as TrashMarker | null
+    if (marker) return marker
   } catch (error) {
     if (!(error instanceof CorruptJsonError)) throw error
     log.warn(`listTrashedProjects: corrupt marker for ${projectId}, using fallback entry`)
-    return { deletedAt: Date.now(), originalName: projectId }
   }
+  const project = await readProjectRecord(root, projectId).catch(() => null)
+  return { deletedAt: Date.now(), originalName: project?.name || projectId }
 }

@@ -1,8 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Project, TimelineItem } from '@/document/records'
+import { deleteMediaBatchFromProject } from '../library/delete-media'
+import { describeFile } from '../library/media-description'
 import type { Workspace } from '../records'
 import { writeExportFile } from './exports'
 import { addMediaLinks, readMediaLinks } from './media-links'
+import { createMediaRecord, writeMediaSource } from './media-records'
 import { exportsPath } from './paths'
 import { breakWriteAtStep, openTestWorkspace } from './private-folder-fixture'
 import { readProjectFile, writeProjectFile } from './project-files'
@@ -25,7 +28,9 @@ import {
   saveProjectCover,
   updateProject,
 } from './projects'
+import { listExports } from './storage-use'
 import {
+  findFolder,
   listWorkspaceEntries,
   readDirectoryFiles,
   readJson,
@@ -237,6 +242,27 @@ it('removes media with their last project only, whether it lists them, shows the
   ])
 })
 
+it('throws projects and media away on a full disk', async () => {
+  for (const id of ['film', 'other']) await create(id)
+  await writeMediaSource('clip', 'clip.mp4', new Blob(['the only room']))
+  await createMediaRecord({ ...describeFile(new File([], 'clip.mp4'), 'video/mp4'), id: 'clip' })
+  await addMediaLinks('film', ['clip'])
+  const { write } = FileSystemWritableFileStream.prototype
+  const fullDisk = vi.spyOn(FileSystemWritableFileStream.prototype, 'write')
+  fullDisk.mockImplementation(async function (this: FileSystemWritableFileStream, data) {
+    const isFull = await findFolder(workspace.root, ['media', 'clip'])
+    if (isFull) throw new DOMException('The disk is full.', 'QuotaExceededError')
+    return write.call(this, data)
+  })
+  await softDeleteProject('other')
+  expect((await listTrashedProjects()).map(({ marker }) => marker.originalName)).toEqual(['other'])
+  expect((await listProjectSummaries(workspace.root)).map(({ id }) => id)).toEqual(['film'])
+  await deleteMediaBatchFromProject('film', ['clip'])
+  expect(await listWorkspaceEntries(workspace.root, ['media'])).toEqual([])
+  expect(await readMediaLinks('film')).toEqual([])
+  fullDisk.mockRestore()
+})
+
 it('keeps the media of a project whose file lost its content, which the open project may fill again', async () => {
   await create('film')
   await create('emptied')
@@ -284,7 +310,10 @@ it('gives exports of one name a file each, under names that every system takes',
   ])
   expect(names[1]?.relPath).toBe('projects/p/exports/my film (2).mp4')
   expect(await listWorkspaceEntries(workspace.root, exportsPath('p'))).toHaveLength(5)
-  expect((await writeExportFile(null, 'a.wav', data)).relPath).toBe('exports/a.wav')
+  expect((await writeExportFile(null, 'a.wav', new Blob(['a longer sound']))).relPath).toBe('exports/a.wav')
+  const stored = await listExports()
+  expect(stored).toHaveLength(6)
+  expect(stored[0]).toEqual({ path: ['exports', 'a.wav'], name: 'a.wav', size: 14, projectId: null })
 })
 
 it('copies a project with its media, fonts and cover, or leaves no copy at all', async () => {

@@ -14,10 +14,11 @@ import {
   workspaceFileScope,
 } from '../session'
 import { readPicture } from './binary-records'
-import { deleteHandleRecord, saveHandleRecord } from './handle-registry'
+import { deleteHandleRecord, getHandle, saveHandleRecord } from './handle-registry'
 import { mapWithConcurrency } from './map-with-concurrency'
 import { addMediaLinks, findUnusedMedia, readMediaLinks } from './media-links'
 import { deleteMediaRecord } from './media-records'
+import { isMissing } from './missing-files'
 import { projectPath } from './paths'
 import { readProjectFile, writeProjectFile } from './project-files'
 import { listProjectSummaries, refreshIndexEntry, updateIndexEntry } from './project-index'
@@ -54,6 +55,9 @@ interface BackupNote {
   /** Of the project as it was copied. */
   updatedAt: number
 }
+
+/** The DOM types lack it. The desktop does so by itself as it forgets the folder. */
+type RemovableFolder = FileSystemDirectoryHandle & { remove?(): Promise<void> }
 
 const BACKUP_NOTE = 'backup.json'
 const READS_AT_ONCE = 8
@@ -145,8 +149,28 @@ export async function updateProject(
   }
 }
 
-/** Removes the project's folder for good, on request with the media that nothing else uses. */
-export async function removeProject(projectId: string, options: { withMedia: boolean }): Promise<void> {
+/** The folder into which an exported project was unpacked; null when it is no longer there. */
+export async function findUnpackedFolder(projectId: string): Promise<FileSystemDirectoryHandle | null> {
+  const picked = await getHandle('project-folder', projectId)
+  if (!picked) return null
+  const folder = picked.handle as FileSystemDirectoryHandle
+  try {
+    await folder.keys().next()
+  } catch (error) {
+    if (isMissing(error)) return null
+    // Without a permission it may well be there.
+  }
+  return folder
+}
+
+/**
+ * Removes the project's folder for good, on request with the media that nothing else uses. Linked files stay, but for
+ * those in the folder `unpacked`.
+ */
+export async function removeProject(
+  projectId: string,
+  options: { withMedia: boolean; unpacked?: FileSystemDirectoryHandle },
+): Promise<void> {
   const root = currentWorkspaceRoot()
   const mediaIds = options.withMedia ? await linkedMediaIds(projectId) : []
   await withWorkspaceLock(`project:${projectId}`, async () => {
@@ -155,14 +179,24 @@ export async function removeProject(projectId: string, options: { withMedia: boo
     await removeEntry(root, projectPath(projectId), { recursive: true })
   })
   await refreshIndexEntry(root, projectId)
-  await saveRootFolder(projectId, null)
   releaseCover(projectId)
-  for (const mediaId of await findUnusedMedia(mediaIds)) {
-    await deleteMediaRecord(mediaId).catch((error) => {
-      if (isScopeError(error)) throw error
-      log.warn(`Could not remove media ${mediaId} of project ${projectId}`, error)
-    })
+  const warn = (mediaId: string) => (error: unknown) => {
+    if (isScopeError(error)) throw error
+    log.warn(`Could not remove media ${mediaId} of project ${projectId}`, error)
   }
+  for (const mediaId of await findUnusedMedia(mediaIds)) {
+    if (options.unpacked) await removeLinkedFile(mediaId, options.unpacked).catch(warn(mediaId))
+    await deleteMediaRecord(mediaId).catch(warn(mediaId))
+  }
+  // With something of the person's own in it the folder stays.
+  await (options.unpacked as RemovableFolder | undefined)?.remove?.().catch(() => {})
+  await saveRootFolder(projectId, null)
+}
+
+async function removeLinkedFile(mediaId: string, folder: FileSystemDirectoryHandle): Promise<void> {
+  const linked = await getHandle('media', mediaId)
+  const path = linked && (await folder.resolve(linked.handle))
+  if (path) await removeEntry(folder, path)
 }
 
 /** Never fails. */

@@ -13,7 +13,7 @@ import { deleteAiOutput, readAiOutput, readAiOutputAt, writeAiOutput, writeAiOut
 import { readPicture } from './binary-records'
 import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-cache'
 import { checkStoragePath, contentPath, mediaPath } from './paths'
-import { readWorkspaceFile, removeEntry, writeWorkspaceFile } from './workspace-files'
+import { readWorkspaceFile, writeWorkspaceFile } from './workspace-files'
 
 /** Raise it when stored descriptions no longer fit. */
 export const ANALYSIS_REVISION = 1
@@ -91,15 +91,11 @@ export async function adoptCaptionsFromCache(
   }
 }
 
-/** With the shared copy, when no other medium uses it. */
-export async function deleteCaptions(mediaId: string): Promise<void> {
-  const identity = await captionIdentityOf(mediaId)
-  if (identity.contentHash) {
-    await releaseShare(mediaId, identity)
-    await deleteAiContent(identity.contentHash, identity.sampleIntervalSec)
-  }
-  await deleteAiOutput(mediaId, 'captions')
-  await removeEntry(currentWorkspaceRoot(), captionFilePath(mediaId, {}), { recursive: true })
+/** What equal content shares goes with the last medium that uses it. */
+export async function releaseCaptions(mediaId: string, identity: CaptionIdentity): Promise<void> {
+  if (!identity.contentHash) return
+  await releaseShare(mediaId, identity)
+  await deleteAiContent(identity.contentHash, identity.sampleIntervalSec)
 }
 
 /** Where the stored captions of a medium keep their vectors and thumbnails. */

@@ -65,6 +65,8 @@ interface ConfirmDialogProps {
   onConfirm(): void
   onOpenChange(open: boolean): void
   onCloseAutoFocus?(event: Event): void
+  /** What else can be chosen. */
+  children?: ReactNode
 }
 
 /** One question with a yes and a no. */
@@ -78,6 +80,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           <AlertDialogTitle>{props.title}</AlertDialogTitle>
           <AlertDialogDescription>{props.description}</AlertDialogDescription>
         </DialogHeader>
+        {props.children}
         <DialogFooter>
           <AlertDialogCancel>{props.refusal ?? translate('common.cancel')}</AlertDialogCancel>
           <AlertDialogAction variant={isDestructive ? 'destructive' : 'default'} onClick={props.onConfirm}>

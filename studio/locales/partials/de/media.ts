@@ -290,7 +290,13 @@ export default {
       missing_one: '{{count}} Datei ist nicht zu finden',
       missing_other: '{{count}} Dateien sind nicht zu finden',
       locateAll: 'Suchen …',
-      noMatch: 'Keine dieser Dateien heißt wie eine fehlende.',
+      inFolder: 'Ordner wählen …',
+      inFiles: 'Dateien wählen …',
+      searching: 'Fehlende Dateien werden gesucht …',
+      noMatch: 'Dort liegt keine der fehlenden Dateien.',
+      namesakes_one: '{{count}} Datei heißt richtig, hat aber anderen Inhalt',
+      namesakes_other: '{{count}} Dateien heißen richtig, haben aber anderen Inhalt',
+      useNamesakes: 'Trotzdem verwenden',
     },
     orphans: {
       removed_one: '{{count}} Clip ohne Medium entfernt',
@@ -314,6 +320,8 @@ export default {
       inUse_other:
         '{{count}} Clips auf der Timeline verwenden es und werden mit gelöscht. Das lässt sich nicht rückgängig machen.',
       unused: 'In keinem Clip verwendet. Das lässt sich nicht rückgängig machen.',
+      linkedStays_one: 'Die verknüpfte Datei selbst bleibt, wo sie ist.',
+      linkedStays_other: 'Die verknüpften Dateien selbst bleiben, wo sie sind.',
     },
   },
 }

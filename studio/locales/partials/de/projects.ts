@@ -230,7 +230,8 @@ export default {
       deleteForGood: 'Endgültig löschen',
       confirm: '„{{name}}“ endgültig löschen?',
       confirmText:
-        'Seine Medien gehen mit, außer ein anderes Projekt verwendet sie. Das lässt sich nicht rückgängig machen.',
+        'Seine Medien werden mit gelöscht, außer wenn ein anderes Projekt sie nutzt. Verknüpfte Dateien bleiben, wo sie sind. Das lässt sich nicht rückgängig machen.',
+      withUnpacked: 'Auch die Filme löschen, die in „{{folder}}“ entpackt wurden',
     },
   },
 }

@@ -30,6 +30,16 @@ export default {
       'Studio darf „{{name}}“ nicht verwenden. Wähle den Ordner erneut und erlaube den Zugriff, oder nimm einen anderen.',
     noFolders:
       'Dieser Browser kann keine Ordner öffnen, deshalb bleiben deine Projekte in seinem eigenen Speicher. In Chrome oder Edge können sie in einem eigenen Ordner liegen.',
+    storage: {
+      open: 'Speicher …',
+      title: 'Von Studio gespeichert',
+      text: 'Neben deinen Projekten und ihren Medien belegt das hier Platz.',
+      caches: 'Caches',
+      cachesText: 'Entstehen neu, wenn sie gebraucht werden.',
+      unpacked: 'Entpackte Filme. Sie können mit „{{name}}“ gehen, aus dem Papierkorb.',
+      saveCopy: 'Kopie sichern',
+      failed: 'Der Speicher ließ sich nicht ändern',
+    },
     accessLost: {
       title: 'Studio darf „{{name}}“ nicht mehr verwenden',
       text: 'Bis du es wieder erlaubst, kann nichts gespeichert werden.',

@@ -287,7 +287,13 @@ export default {
       missing_one: '{{count}} file cannot be found',
       missing_other: '{{count}} files cannot be found',
       locateAll: 'Locate…',
-      noMatch: 'None of these files has the name of a missing one.',
+      inFolder: 'Choose a folder…',
+      inFiles: 'Choose files…',
+      searching: 'Looking for missing files…',
+      noMatch: 'None of the missing files was found there.',
+      namesakes_one: '{{count}} file has the right name, but other content',
+      namesakes_other: '{{count}} files have the right names, but other content',
+      useNamesakes: 'Use anyway',
     },
     orphans: {
       removed_one: 'Removed {{count}} orphaned clip',
@@ -309,6 +315,8 @@ export default {
       inUse_one: '{{count}} clip on the timeline uses it and goes as well. This cannot be undone.',
       inUse_other: '{{count}} clips on the timeline use it and go as well. This cannot be undone.',
       unused: 'Not used by any clip. This cannot be undone.',
+      linkedStays_one: 'The linked file itself stays where it is.',
+      linkedStays_other: 'The linked files themselves stay where they are.',
     },
   },
 }

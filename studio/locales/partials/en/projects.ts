@@ -228,7 +228,9 @@ export default {
       putBack: 'Put back',
       deleteForGood: 'Delete for good',
       confirm: 'Delete “{{name}}” for good?',
-      confirmText: 'Its media go too, unless another project uses them. This can’t be undone.',
+      confirmText:
+        'Its media go too, unless another project uses them. Files that you linked stay where they are. This can’t be undone.',
+      withUnpacked: 'Also delete the films that were unpacked into “{{folder}}”',
     },
   },
 }

@@ -28,6 +28,16 @@ export default {
     refused: 'Studio may not use “{{name}}”. Choose the folder again and allow access, or take another one.',
     noFolders:
       'This browser can’t open folders, so your projects stay in its own storage. In Chrome or Edge they can live in a folder of yours.',
+    storage: {
+      open: 'Storage…',
+      title: 'Stored by Studio',
+      text: 'Besides your projects and their media, this takes up space.',
+      caches: 'Caches',
+      cachesText: 'Made again when they are needed.',
+      unpacked: 'Unpacked films. They can go with “{{name}}”, out of the trash.',
+      saveCopy: 'Save a copy',
+      failed: 'The storage could not be changed',
+    },
     accessLost: {
       title: 'Studio may no longer use “{{name}}”',
       text: 'Until you allow it again, nothing can be saved.',

@@ -289,7 +289,13 @@ export default {
       missing_one: 'No se encuentra {{count}} archivo',
       missing_other: 'No se encuentran {{count}} archivos',
       locateAll: 'Buscar…',
-      noMatch: 'Ninguno de estos archivos se llama como uno de los que faltan.',
+      inFolder: 'Elegir una carpeta…',
+      inFiles: 'Elegir archivos…',
+      searching: 'Buscando los archivos que faltan…',
+      noMatch: 'Ahí no está ninguno de los archivos que faltan.',
+      namesakes_one: '{{count}} archivo tiene el nombre correcto, pero otro contenido',
+      namesakes_other: '{{count}} archivos tienen el nombre correcto, pero otro contenido',
+      useNamesakes: 'Usar de todos modos',
     },
     orphans: {
       removed_one: 'Se quitó {{count}} clip sin medio',
@@ -313,6 +319,8 @@ export default {
       inUse_other:
         '{{count}} clips de la línea de tiempo lo usan y también se eliminarán. Esto no se puede deshacer.',
       unused: 'Sin uso en ningún clip. Esto no se puede deshacer.',
+      linkedStays_one: 'El archivo vinculado se queda donde está.',
+      linkedStays_other: 'Los archivos vinculados se quedan donde están.',
     },
   },
 }

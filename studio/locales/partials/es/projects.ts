@@ -229,7 +229,9 @@ export default {
       putBack: 'Restaurar',
       deleteForGood: 'Eliminar definitivamente',
       confirm: '¿Eliminar “{{name}}” definitivamente?',
-      confirmText: 'También se eliminan sus medios, salvo que otro proyecto los use. No se puede deshacer.',
+      confirmText:
+        'También se eliminan sus medios, salvo que otro proyecto los use. Los archivos vinculados se quedan donde están. No se puede deshacer.',
+      withUnpacked: 'Eliminar también las películas descomprimidas en «{{folder}}»',
     },
   },
 }

@@ -28,6 +28,16 @@ export default {
     refused: 'Studio no puede usar “{{name}}”. Elige la carpeta de nuevo y permite el acceso, o elige otra.',
     noFolders:
       'Este navegador no puede abrir carpetas, así que tus proyectos se quedan en su propio almacenamiento. En Chrome o Edge pueden estar en una carpeta tuya.',
+    storage: {
+      open: 'Almacenamiento…',
+      title: 'Guardado por Studio',
+      text: 'Además de tus proyectos y sus medios, esto ocupa espacio.',
+      caches: 'Cachés',
+      cachesText: 'Se crean de nuevo cuando hacen falta.',
+      unpacked: 'Películas descomprimidas. Se pueden eliminar con «{{name}}», desde la papelera.',
+      saveCopy: 'Guardar una copia',
+      failed: 'No se pudo cambiar el almacenamiento',
+    },
     accessLost: {
       title: 'Studio ya no puede usar “{{name}}”',
       text: 'Hasta que lo permitas de nuevo, no se puede guardar nada.',

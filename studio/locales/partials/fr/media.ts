@@ -289,7 +289,13 @@ export default {
       missing_one: '{{count}} fichier est introuvable',
       missing_other: '{{count}} fichiers sont introuvables',
       locateAll: 'Localiser…',
-      noMatch: 'Aucun de ces fichiers ne porte le nom d’un fichier manquant.',
+      inFolder: 'Choisir un dossier…',
+      inFiles: 'Choisir des fichiers…',
+      searching: 'Recherche des fichiers manquants…',
+      noMatch: 'Aucun des fichiers manquants ne s’y trouve.',
+      namesakes_one: '{{count}} fichier porte le bon nom, mais son contenu est différent',
+      namesakes_other: '{{count}} fichiers portent le bon nom, mais leur contenu est différent',
+      useNamesakes: 'Utiliser quand même',
     },
     orphans: {
       removed_one: '{{count}} clip sans média retiré',
@@ -313,6 +319,8 @@ export default {
       inUse_other:
         '{{count}} clips de la timeline l’utilisent et disparaîtront aussi. Cette opération est irréversible.',
       unused: 'Utilisé par aucun clip. Cette opération est irréversible.',
+      linkedStays_one: 'Le fichier lié reste où il est.',
+      linkedStays_other: 'Les fichiers liés restent où ils sont.',
     },
   },
 }

@@ -230,7 +230,8 @@ export default {
       deleteForGood: 'Supprimer définitivement',
       confirm: 'Supprimer « {{name}} » définitivement ?',
       confirmText:
-        'Ses médias sont supprimés aussi, sauf si un autre projet les utilise. Cette action est irréversible.',
+        'Ses médias sont supprimés aussi, sauf si un autre projet les utilise. Les fichiers liés restent où ils sont. Cette action est irréversible.',
+      withUnpacked: 'Supprimer aussi les films décompressés dans « {{folder}} »',
     },
   },
 }

@@ -30,6 +30,16 @@ export default {
       'Studio ne peut pas utiliser « {{name}} ». Choisissez à nouveau le dossier et autorisez l’accès, ou choisissez-en un autre.',
     noFolders:
       'Ce navigateur ne peut pas ouvrir de dossiers : vos projets restent donc dans son propre stockage. Dans Chrome ou Edge, ils peuvent se trouver dans un dossier à vous.',
+    storage: {
+      open: 'Stockage…',
+      title: 'Enregistré par Studio',
+      text: 'En plus de vos projets et de leurs médias, ceci occupe de l’espace.',
+      caches: 'Caches',
+      cachesText: 'Recréés dès qu’ils sont nécessaires.',
+      unpacked: 'Films décompressés. Ils peuvent partir avec « {{name}} », depuis la corbeille.',
+      saveCopy: 'Enregistrer une copie',
+      failed: 'Le stockage n’a pas pu être modifié',
+    },
     accessLost: {
       title: 'Studio ne peut plus utiliser « {{name}} »',
       text: 'Tant que vous ne l’autorisez pas à nouveau, rien ne peut être enregistré.',

@@ -289,7 +289,13 @@ export default {
       missing_one: '{{count}}個のファイルが見つかりません',
       missing_other: '{{count}}個のファイルが見つかりません',
       locateAll: '探す…',
-      noMatch: '見つからないファイルと同じ名前のファイルがありません。',
+      inFolder: 'フォルダを選択…',
+      inFiles: 'ファイルを選択…',
+      searching: '見つからないファイルを探しています…',
+      noMatch: '見つからないファイルはそこにありませんでした。',
+      namesakes_one: '{{count}}個のファイルは名前が同じですが、内容が違います',
+      namesakes_other: '{{count}}個のファイルは名前が同じですが、内容が違います',
+      useNamesakes: 'それでも使う',
     },
     orphans: {
       removed_one: 'メディアのないクリップを{{count}}個削除しました',
@@ -313,6 +319,8 @@ export default {
       inUse_other:
         'タイムライン上の{{count}}個のクリップで使われています。それらのクリップも削除され、元に戻せません。',
       unused: 'どのクリップでも使われていません。この操作は元に戻せません。',
+      linkedStays_one: 'リンクしたファイル自体は元の場所に残ります。',
+      linkedStays_other: 'リンクしたファイル自体は元の場所に残ります。',
     },
   },
 }

@@ -287,7 +287,13 @@ export default {
       missing_one: '파일 {{count}}개를 찾을 수 없습니다',
       missing_other: '파일 {{count}}개를 찾을 수 없습니다',
       locateAll: '찾기…',
-      noMatch: '누락된 파일과 이름이 같은 파일이 없습니다.',
+      inFolder: '폴더 선택…',
+      inFiles: '파일 선택…',
+      searching: '누락된 파일을 찾는 중…',
+      noMatch: '누락된 파일이 그곳에 없습니다.',
+      namesakes_one: '파일 {{count}}개는 이름이 같지만 내용이 다릅니다',
+      namesakes_other: '파일 {{count}}개는 이름이 같지만 내용이 다릅니다',
+      useNamesakes: '그래도 사용',
     },
     orphans: {
       removed_one: '미디어가 없는 클립 {{count}}개를 제거했습니다',
@@ -310,6 +316,8 @@ export default {
       inUse_other:
         '타임라인의 클립 {{count}}개에서 사용 중이며 함께 삭제됩니다. 이 작업은 취소할 수 없습니다.',
       unused: '사용하는 클립이 없습니다. 이 작업은 취소할 수 없습니다.',
+      linkedStays_one: '연결한 파일 자체는 제자리에 남습니다.',
+      linkedStays_other: '연결한 파일 자체는 제자리에 남습니다.',
     },
   },
 }

@@ -229,7 +229,9 @@ export default {
       putBack: '되돌려 놓기',
       deleteForGood: '완전히 삭제',
       confirm: '“{{name}}” 프로젝트를 완전히 삭제할까요?',
-      confirmText: '다른 프로젝트에서 쓰지 않는 미디어도 삭제됩니다. 실행 취소할 수 없습니다.',
+      confirmText:
+        '다른 프로젝트에서 쓰지 않는 미디어도 삭제됩니다. 연결한 파일은 제자리에 남습니다. 실행 취소할 수 없습니다.',
+      withUnpacked: '‘{{folder}}’ 폴더에 압축을 푼 영상도 삭제',
     },
   },
 }

@@ -29,6 +29,16 @@ export default {
       'Studio가 “{{name}}” 폴더를 사용할 수 없습니다. 폴더를 다시 선택해 액세스를 허용하거나 다른 폴더를 선택하세요.',
     noFolders:
       '이 브라우저는 폴더를 열 수 없어 프로젝트가 브라우저 자체 저장소에 남습니다. Chrome이나 Edge에서는 내 폴더에 둘 수 있습니다.',
+    storage: {
+      open: '저장 공간…',
+      title: 'Studio가 저장한 항목',
+      text: '프로젝트와 미디어 외에 다음 항목이 공간을 차지합니다.',
+      caches: '캐시',
+      cachesText: '필요할 때 다시 만들어집니다.',
+      unpacked: '압축을 푼 영상. 휴지통에서 ‘{{name}}’ 프로젝트와 함께 삭제할 수 있습니다.',
+      saveCopy: '사본 저장',
+      failed: '저장 공간을 변경하지 못했습니다',
+    },
     accessLost: {
       title: 'Studio가 더 이상 “{{name}}” 폴더를 사용할 수 없습니다',
       text: '다시 허용할 때까지 아무것도 저장할 수 없습니다.',

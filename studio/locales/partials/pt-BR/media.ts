@@ -288,7 +288,13 @@ export default {
       missing_one: '{{count}} arquivo não foi encontrado',
       missing_other: '{{count}} arquivos não foram encontrados',
       locateAll: 'Localizar…',
-      noMatch: 'Nenhum destes arquivos tem o nome de um que está faltando.',
+      inFolder: 'Escolher uma pasta…',
+      inFiles: 'Escolher arquivos…',
+      searching: 'Procurando os arquivos que faltam…',
+      noMatch: 'Nenhum dos arquivos que faltam está ali.',
+      namesakes_one: '{{count}} arquivo tem o nome certo, mas outro conteúdo',
+      namesakes_other: '{{count}} arquivos têm o nome certo, mas outro conteúdo',
+      useNamesakes: 'Usar mesmo assim',
     },
     orphans: {
       removed_one: '{{count}} clipe sem mídia removido',
@@ -312,6 +318,8 @@ export default {
       inUse_other:
         '{{count}} clipes na linha do tempo usam esta mídia e também serão excluídos. Isto não pode ser desfeito.',
       unused: 'Sem uso em nenhum clipe. Isto não pode ser desfeito.',
+      linkedStays_one: 'O arquivo vinculado fica onde está.',
+      linkedStays_other: 'Os arquivos vinculados ficam onde estão.',
     },
   },
 }

@@ -230,7 +230,8 @@ export default {
       deleteForGood: 'Excluir definitivamente',
       confirm: 'Excluir “{{name}}” definitivamente?',
       confirmText:
-        'As mídias dele também são excluídas, a menos que outro projeto as use. Não é possível desfazer.',
+        'As mídias dele também são excluídas, a menos que outro projeto as use. Os arquivos vinculados ficam onde estão. Isso não pode ser desfeito.',
+      withUnpacked: 'Excluir também os filmes descompactados em “{{folder}}”',
     },
   },
 }

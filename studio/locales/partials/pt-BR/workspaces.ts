@@ -29,6 +29,16 @@ export default {
       'O Studio não pode usar “{{name}}”. Escolha a pasta de novo e permita o acesso, ou escolha outra.',
     noFolders:
       'Este navegador não consegue abrir pastas, então seus projetos ficam no armazenamento dele. No Chrome ou no Edge, eles podem ficar em uma pasta sua.',
+    storage: {
+      open: 'Armazenamento…',
+      title: 'Salvo pelo Studio',
+      text: 'Além dos seus projetos e das mídias deles, isto ocupa espaço.',
+      caches: 'Caches',
+      cachesText: 'São criados de novo quando necessário.',
+      unpacked: 'Filmes descompactados. Podem ser excluídos com “{{name}}”, pela lixeira.',
+      saveCopy: 'Salvar uma cópia',
+      failed: 'Não foi possível alterar o armazenamento',
+    },
     accessLost: {
       title: 'O Studio não pode mais usar “{{name}}”',
       text: 'Até você permitir de novo, nada pode ser salvo.',

@@ -286,7 +286,13 @@ export default {
       missing_one: '{{count}} dosya bulunamıyor',
       missing_other: '{{count}} dosya bulunamıyor',
       locateAll: 'Bul…',
-      noMatch: 'Bu dosyaların hiçbiri eksik bir dosyanın adını taşımıyor.',
+      inFolder: 'Klasör seç…',
+      inFiles: 'Dosya seç…',
+      searching: 'Eksik dosyalar aranıyor…',
+      noMatch: 'Eksik dosyaların hiçbiri orada değil.',
+      namesakes_one: '{{count}} dosyanın adı doğru ama içeriği farklı',
+      namesakes_other: '{{count}} dosyanın adı doğru ama içeriği farklı',
+      useNamesakes: 'Yine de kullan',
     },
     orphans: {
       removed_one: 'Medyası olmayan {{count}} klip kaldırıldı',
@@ -308,6 +314,8 @@ export default {
       inUse_one: 'Zaman çizelgesinde bunu kullanan {{count}} klip de silinir. Bu işlem geri alınamaz.',
       inUse_other: 'Zaman çizelgesinde bunu kullanan {{count}} klip de silinir. Bu işlem geri alınamaz.',
       unused: 'Hiçbir klipte kullanılmıyor. Bu işlem geri alınamaz.',
+      linkedStays_one: 'Bağlantılı dosyanın kendisi yerinde kalır.',
+      linkedStays_other: 'Bağlantılı dosyaların kendisi yerinde kalır.',
     },
   },
 }

@@ -229,7 +229,9 @@ export default {
       putBack: 'Geri koy',
       deleteForGood: 'Kalıcı olarak sil',
       confirm: '“{{name}}” kalıcı olarak silinsin mi?',
-      confirmText: 'Başka bir proje kullanmıyorsa medyaları da silinir. Bu işlem geri alınamaz.',
+      confirmText:
+        'Başka bir proje kullanmıyorsa medyaları da silinir. Bağlantılı dosyalar yerinde kalır. Bu işlem geri alınamaz.',
+      withUnpacked: '“{{folder}}” klasörüne çıkarılan filmleri de sil',
     },
   },
 }

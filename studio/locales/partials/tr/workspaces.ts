@@ -29,6 +29,16 @@ export default {
       'Studio “{{name}}” klasörünü kullanamıyor. Klasörü yeniden seçip erişime izin verin ya da başka bir klasör seçin.',
     noFolders:
       'Bu tarayıcı klasör açamadığı için projeleriniz onun kendi depolama alanında kalır. Chrome veya Edge’de kendi klasörünüzde durabilirler.',
+    storage: {
+      open: 'Depolama…',
+      title: 'Studio’nun kaydettikleri',
+      text: 'Projeleriniz ve medyaları dışında bunlar yer kaplıyor.',
+      caches: 'Önbellekler',
+      cachesText: 'Gerektiğinde yeniden oluşturulur.',
+      unpacked: 'Arşivden çıkarılan filmler. Çöp kutusundan “{{name}}” ile birlikte silinebilir.',
+      saveCopy: 'Kopya kaydet',
+      failed: 'Depolama değiştirilemedi',
+    },
     accessLost: {
       title: 'Studio artık “{{name}}” klasörünü kullanamıyor',
       text: 'Yeniden izin verene kadar hiçbir şey kaydedilemez.',

@@ -280,7 +280,13 @@ export default {
       missing_one: '找不到 {{count}} 个文件',
       missing_other: '找不到 {{count}} 个文件',
       locateAll: '查找…',
-      noMatch: '这些文件的名称都与缺失的文件不符。',
+      inFolder: '选择文件夹…',
+      inFiles: '选择文件…',
+      searching: '正在查找缺失的文件…',
+      noMatch: '那里没有缺失的文件。',
+      namesakes_one: '{{count}} 个文件名称相符，但内容不同',
+      namesakes_other: '{{count}} 个文件名称相符，但内容不同',
+      useNamesakes: '仍然使用',
     },
     orphans: {
       removed_one: '已移除 {{count}} 个缺少素材的片段',
@@ -302,6 +308,8 @@ export default {
       inUse_one: '时间线上有 {{count}} 个片段使用它，也会一并删除。此操作无法撤销。',
       inUse_other: '时间线上有 {{count}} 个片段使用它，也会一并删除。此操作无法撤销。',
       unused: '未被任何片段使用。此操作无法撤销。',
+      linkedStays_one: '链接的文件本身会留在原处。',
+      linkedStays_other: '链接的文件本身会留在原处。',
     },
   },
 }

@@ -228,7 +228,8 @@ export default {
       putBack: '还原',
       deleteForGood: '永久删除',
       confirm: '永久删除“{{name}}”？',
-      confirmText: '未被其他项目使用的媒体也会一并删除。此操作无法撤销。',
+      confirmText: '未被其他项目使用的媒体也会一并删除。链接的文件会留在原处。此操作无法撤销。',
+      withUnpacked: '同时删除解压到“{{folder}}”中的影片',
     },
   },
 }

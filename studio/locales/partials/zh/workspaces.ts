@@ -28,6 +28,16 @@ export default {
     refused: 'Studio 无法使用“{{name}}”。请重新选择该文件夹并允许访问，或选择其他文件夹。',
     noFolders:
       '此浏览器无法打开文件夹，因此你的项目保存在浏览器自己的存储中。在 Chrome 或 Edge 中，可以放在你自己的文件夹里。',
+    storage: {
+      open: '存储空间…',
+      title: 'Studio 存储的内容',
+      text: '除了项目及其媒体，以下内容也占用空间。',
+      caches: '缓存',
+      cachesText: '需要时会重新生成。',
+      unpacked: '解压出的影片。可在回收站中随“{{name}}”一起删除。',
+      saveCopy: '保存副本',
+      failed: '无法更改存储内容',
+    },
     accessLost: {
       title: 'Studio 无法再使用“{{name}}”',
       text: '在你重新允许之前，无法保存任何内容。',

@@ -6,7 +6,7 @@ import { buildRenderJob, RenderQueueStore } from '@/media/export/render-queue'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { SessionConnectionStore } from '@/ui/shell/start/session-connection'
+import { isInBrowserStorage, SessionConnectionStore } from '@/ui/shell/start/session-connection'
 import { ExportChecks } from './export-checks'
 import { choicesFor, type ExportChoices, FIRST_CHOICES, needsMatte, toExportSettings } from './export-choices'
 import { ExportForm } from './export-form'
@@ -31,10 +31,7 @@ export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDi
   const translate = useTranslate()
   const jobs = useProjectJobs()
   const isBusy = jobs.some(({ status }) => status === 'queued' || status === 'rendering')
-  const isInBrowser = useStore(
-    SessionConnectionStore,
-    ({ workspace }) => workspace?.state === 'open' && workspace.isPrivate,
-  )
+  const isInBrowser = useStore(SessionConnectionStore, isInBrowserStorage)
   const [isChoosing, setIsChoosing] = useState(!isBusy && !showsJobs)
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>

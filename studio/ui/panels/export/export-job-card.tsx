@@ -6,9 +6,12 @@ import { errorText } from '@/locales/error-text'
 import { describeRemainingTime, exportPhaseMessages } from '@/media/export/progress-texts'
 import { RenderQueueStore, waitsForResume } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
+import { currentWorkspaceRoot } from '@/storage/session'
+import { removeEntry } from '@/storage/workspace/workspace-files'
 import { Button } from '@/ui/kit/button'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { isInBrowserStorage, SessionConnectionStore } from '../../shell/start/session-connection'
 import { fileSizeText } from './file-size'
 import { leftOutLines } from './left-out-lines'
 import { saveCopyOfExport } from './save-copy'
@@ -67,15 +70,21 @@ function RunningJob({ job }: { job: RenderQueueJob }) {
 
 function EndedJob({ job }: { job: RenderQueueJob }) {
   const translate = useTranslate()
-  const { removeJob } = RenderQueueStore.getState()
+  const isInBrowser = useStore(SessionConnectionStore, isInBrowserStorage)
+  // Nobody could open or delete a film there once no list shows it.
+  const unreachablePath = isInBrowser ? job.savedPath : undefined
+  const remove = async () => {
+    if (unreachablePath) await removeEntry(currentWorkspaceRoot(), unreachablePath.split('/'))
+    RenderQueueStore.getState().removeJob(job.id)
+  }
   return (
     <>
       <p>{endedText(job, translate)}</p>
       <LeftOutItems job={job} />
       <div className="quobrix-export-job-line">
         <span />
-        <Button variant="ghost" size="xs" onClick={() => removeJob(job.id)}>
-          {translate('export.dialog.remove')}
+        <Button variant="ghost" size="xs" onClick={remove}>
+          {translate(unreachablePath ? 'common.delete' : 'export.dialog.remove')}
         </Button>
         {job.status === 'completed' ? (
           <Button size="xs" onClick={() => saveCopyOfExport(job)}>

@@ -211,14 +211,18 @@ function DeleteMediaDialog({ media, onClose, returnFocus }: DeleteMediaDialogPro
     () => new Set(clipsUsing(ids).map((clip) => clip.linkedGroupId ?? clip.id)).size,
     [ids],
   )
+  const linkedCount = media.filter(({ storageType }) => storageType === 'handle').length
   return (
     <ConfirmDialog
       title={translate('media.delete.title', { count: media.length, name: media[0]?.fileName })}
-      description={
+      description={[
         clipCount > 0
           ? translate('media.delete.inUse', { count: clipCount })
-          : translate('media.delete.unused')
-      }
+          : translate('media.delete.unused'),
+        linkedCount > 0 && translate('media.delete.linkedStays', { count: linkedCount }),
+      ]
+        .filter(Boolean)
+        .join(' ')}
       action={translate('common.delete')}
       onConfirm={() => deleteMediaWithClips(ids)}
       onOpenChange={(isOpen) => !isOpen && onClose()}

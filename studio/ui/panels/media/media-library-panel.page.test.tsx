@@ -361,13 +361,33 @@ test('a new logo takes the place of the old one on every timeline, as one undo s
   expect(page.getByRole('menuitem', { name: 'Replace in the film…' }).elements()).toEqual([])
 })
 
-test('missing files are found again by their names', async () => {
-  const [lost] = await importAll('lost.mp4', 'there.mp4')
-  library().markMediaBroken(lost!, { reason: 'file_missing' })
-  choose(await fileHandle('LOST.mp4', 'moved'), await fileHandle('unknown.mp4'))
+test('a folder is searched for missing files, and the person asked about one that has the name alone', async () => {
+  const [sharp, recut] = await importAll('C0001.mp4', 'recut.mp4')
+  for (const name of ['C0001.mp4', 'recut.mp4']) await folder.removeEntry(name)
+  await library().scanMediaHealth()
+  await expect.element(page.getByText('2 files cannot be found')).toBeVisible()
+
+  const top = folder
+  const moved = await top.getDirectoryHandle('moved', { create: true })
+  for (const [card, content] of Object.entries({ A: 'another film', B: 'C0001.mp4' })) {
+    folder = await moved.getDirectoryHandle(card, { create: true })
+    await fileHandle('C0001.mp4', content)
+  }
+  await fileHandle('recut.mp4', 'a shorter cut')
+  folder = top
+  Object.assign(window, { showDirectoryPicker: async () => moved })
+  const told: Notice[] = []
+  installNoticePresenter((notice) => told.push(notice))
+
   await userEvent.click(page.getByRole('button', { name: 'Locate…' }))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Choose a folder…' }))
+  await vi.waitFor(() => expect(library().brokenMediaIds).toEqual([recut]))
+  const contentOf = async (id: string) => (await mediaLibraryService.getMediaFile(id))?.text()
+  expect(await contentOf(sharp!)).toBe('C0001.mp4')
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ kind: 'warning', description: 'recut.mp4' }))
+  told.at(-1)!.action!.onClick()
   await vi.waitFor(() => expect(library().brokenMediaIds).toEqual([]))
-  expect(library().mediaById[lost!]?.fileSize).toBe('moved'.length)
+  expect(await contentOf(recut!)).toBe('a shorter cut')
 })
 
 test('one click allows all files that the browser keeps back, and asks for none of them', async () => {

@@ -6,6 +6,7 @@ import { filterAndSortAssets } from '@/storage/library/asset-organization'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useBrokenMediaIds } from '@/storage/library/media-lookup'
 import { Button, IconButton } from '@/ui/kit/button'
+import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { lazyPart } from '@/ui/kit/lazy-part'
@@ -21,7 +22,7 @@ import { LibraryOrganizationView, useLibraryOrganization } from './library-organ
 import { type LibraryView, LibraryViewMenu } from './library-view-menu'
 import { MediaGrid } from './media-grid'
 import './media-library-panel.css'
-import { allowAccess, needsPermission, relinkByName } from './relink'
+import { allowAccess, locateInFiles, locateInFolder, needsPermission } from './relink'
 import { useOrphanedClips } from './use-orphaned-clips'
 
 const SearchIcon = createIcon(Search, 'SearchIcon')
@@ -179,9 +180,19 @@ function MissingMediaBar() {
       {missing.length > 0 && (
         <div className="quobrix-media-bar quobrix-media-missing-bar" role="status">
           <span>{translate('media.relink.missing', { count: missing.length })}</span>
-          <Button variant="secondary" size="xs" onClick={() => relinkByName(missing)}>
-            {translate('media.relink.locateAll')}
-          </Button>
+          <ButtonMenu
+            button={
+              <Button variant="secondary" size="xs">
+                {translate('media.relink.locateAll')}
+              </Button>
+            }
+            align="end"
+          >
+            <DropdownMenuItem onSelect={locateInFolder}>
+              {translate('media.relink.inFolder')}
+            </DropdownMenuItem>
+            <DropdownMenuItem onSelect={locateInFiles}>{translate('media.relink.inFiles')}</DropdownMenuItem>
+          </ButtonMenu>
         </div>
       )}
       {orphans.length > 0 && (

@@ -1,11 +1,12 @@
-import { isSameName } from '@/base/names'
+import { isAbortError } from '@/base/failures'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
-import { showMediaFilePicker } from '@/storage/library/file-picker'
+import { pickMediaFolder, showMediaFilePicker } from '@/storage/library/file-picker'
+import { findLostFiles } from '@/storage/library/find-lost-files'
 import { MediaFileAccessError } from '@/storage/library/import-errors'
+import { listLostMedia } from '@/storage/library/media-health'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
-import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 
 /** The person shows where the file is now, or allows the studio to read it again. */
 export async function relinkMedia(media: MediaMetadata): Promise<void> {
@@ -14,7 +15,9 @@ export async function relinkMedia(media: MediaMetadata): Promise<void> {
     if (!MediaLibraryStore.getState().brokenMediaInfo[media.id]) return
   }
   const [handle] = await showMediaFilePicker()
-  if (handle) await MediaLibraryStore.getState().relinkMedia(media.id, handle)
+  if (!handle) return
+  const { found } = await findLostFiles([media], [handle])
+  await MediaLibraryStore.getState().relinkMedia(media.id, handle, { isSameFile: found.length > 0 })
 }
 
 /** The file is where it was, but the browser wants to ask the person before it is read again. */
@@ -39,7 +42,7 @@ export function tellBrokenMedia(broken: readonly MediaMetadata[]): void {
     description: namesOf(missing),
     action: {
       label: translate('media.relink.locateAll'),
-      onClick: () => EditorLayoutStore.getState().showPanelTab('media'),
+      onClick: locateInFolder,
     },
     until: mended(missing),
   })
@@ -76,15 +79,36 @@ export async function allowAccess(media: readonly MediaMetadata[]): Promise<void
   await MediaLibraryStore.getState().scanMediaHealth()
 }
 
-/** Several files at once find their media by name. */
-export async function relinkByName(missing: readonly MediaMetadata[]): Promise<void> {
-  const handles = await showMediaFilePicker({ multiple: true })
-  const pairs = missing.flatMap(({ id, fileName }) => {
-    const handle = handles.find(({ name }) => isSameName(name, fileName))
-    return handle ? [{ mediaId: id, handle }] : []
-  })
-  if (pairs.length > 0) await MediaLibraryStore.getState().relinkMediaBatch(pairs)
-  else if (handles.length > 0) {
-    notices.warning(translate('media.relink.noMatch'))
+/** Walks a folder that the person chooses, with all that lies below it. */
+export function locateInFolder(): Promise<void> {
+  return locate(async () => [await pickMediaFolder()])
+}
+
+export function locateInFiles(): Promise<void> {
+  return locate(() => showMediaFilePicker({ multiple: true }))
+}
+
+/** What other projects miss is found on the way, so that one round does for a whole disk. */
+async function locate(pickPlaces: () => Promise<FileSystemHandle[]>): Promise<void> {
+  try {
+    const places = await pickPlaces()
+    if (places.length === 0) return
+    const searching = listLostMedia().then((lost) => findLostFiles(lost, places))
+    notices.info(translate('media.relink.searching'), { until: searching.then(ignore, ignore) })
+    const { found, namesakes } = await searching
+    const { relinkMediaBatch, mediaById } = MediaLibraryStore.getState()
+    if (found.length > 0) await relinkMediaBatch(found, { isSameFile: true })
+    const asked = namesakes.filter(({ mediaId }) => mediaById[mediaId])
+    if (asked.length > 0) {
+      notices.warning(translate('media.relink.namesakes', { count: asked.length }), {
+        description: asked.map(({ handle }) => handle.name).join(', '),
+        action: { label: translate('media.relink.useNamesakes'), onClick: () => relinkMediaBatch(asked) },
+        isLasting: true,
+      })
+    } else if (found.length === 0) notices.warning(translate('media.relink.noMatch'))
+  } catch (error) {
+    if (!isAbortError(error)) notices.error((error as Error).message)
   }
 }
+
+function ignore(): void {}

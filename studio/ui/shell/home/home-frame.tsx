@@ -21,6 +21,7 @@ const NewProjectDialog = lazyPart(async () => (await import('./new-project-dialo
 const ImportProjectDialog = lazyPart(async () => (await import('./import-project-dialog')).default)
 const ProjectDetailsDialog = lazyPart(async () => (await import('./project-details-dialog')).default)
 const WorkspacesDialog = lazyPart(async () => (await import('./workspaces-dialog')).default)
+const StorageDialog = lazyPart(async () => (await import('./storage-dialog')).default)
 const TrashDialog = lazyPart(async () => (await import('./trash-dialog')).default)
 const SidebarProjects = lazyPart(async () => (await import('./sidebar-projects')).default)
 
@@ -47,6 +48,7 @@ export function HomeFrame() {
       {dialog?.kind === 'details' && <ProjectDetailsDialog project={dialog.project} />}
       {dialog?.kind === 'workspaces' && <WorkspacesDialog />}
       {dialog?.kind === 'trash' && <TrashDialog />}
+      {dialog?.kind === 'storage' && <StorageDialog />}
     </div>
   )
 }

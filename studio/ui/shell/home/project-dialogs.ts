@@ -7,6 +7,7 @@ type ProjectDialog =
   | { kind: 'details'; project: ProjectSummary }
   | { kind: 'workspaces' }
   | { kind: 'trash' }
+  | { kind: 'storage' }
 
 /** The dialog over home; its parts load with the first one. */
 export const ProjectDialogStore = createStore<{ dialog: ProjectDialog | null }>(() => ({ dialog: null }))
@@ -29,6 +30,10 @@ export function openWorkspaces(): void {
 
 export function openTrash(): void {
   ProjectDialogStore.setState({ dialog: { kind: 'trash' } })
+}
+
+export function openStorageUse(): void {
+  ProjectDialogStore.setState({ dialog: { kind: 'storage' } })
 }
 
 export function closeProjectDialog(): void {

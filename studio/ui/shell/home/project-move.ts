@@ -29,6 +29,7 @@ export async function continueProjectMove(): Promise<void> {
       ProjectMoveStore.setState({ share }),
     )
     kept.removeItem(TARGET)
+    await reloadOwnWork()
     if (failure)
       tellFailure(workspace.workspaceId, translate('workspaces.someLeft', { count: left }), failure)
     else if (moved > 0) {
@@ -60,6 +61,7 @@ export async function copyProjectsHere(): Promise<void> {
     const { moved, failure } = await copyProjectsOfFolder(folder, (share) =>
       ProjectMoveStore.setState({ share }),
     )
+    await reloadOwnWork()
     if (moved > 0) notices.success(translate('workspaces.moved', { count: moved, name: workspace.name }))
     if (failure) throw failure
   } catch (error) {
@@ -67,6 +69,15 @@ export async function copyProjectsHere(): Promise<void> {
   } finally {
     ProjectMoveStore.setState({ share: null })
   }
+}
+
+/** Lists that were read before hold nothing of what has come, and would be written so. */
+async function reloadOwnWork(): Promise<void> {
+  const [{ BlueprintStore }, { SeriesStore }] = await Promise.all([
+    import('@/creation/home/blueprints'),
+    import('@/creation/series/series-store'),
+  ])
+  await Promise.all([BlueprintStore.getState().reload(), SeriesStore.getState().reload()])
 }
 
 function tellFailure(workspaceId: string, title: string, error: unknown): void {

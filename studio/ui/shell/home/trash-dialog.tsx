@@ -1,8 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { notices } from '@/base/notices'
+import { requestPermission } from '@/storage/workspace/handle-permission'
 import { listTrashedProjects } from '@/storage/workspace/project-trash'
+import { findUnpackedFolder } from '@/storage/workspace/projects'
 import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { Button } from '@/ui/kit/button'
+import { Checkbox } from '@/ui/kit/checkbox'
 import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { bringBack, tryDeleteProject } from './project-actions'
@@ -12,11 +15,15 @@ import './dialog-list.css'
 
 type TrashedProject = Awaited<ReturnType<typeof listTrashedProjects>>[number]
 
+interface DoomedProject extends TrashedProject {
+  unpacked: FileSystemDirectoryHandle | null
+}
+
 /** Projects that were thrown away, to put back or to delete for good. */
 export default function TrashDialog() {
   const translate = useTranslate()
   const [projects, setProjects] = useState<readonly TrashedProject[] | null>(null)
-  const [doomed, setDoomed] = useState<TrashedProject | null>(null)
+  const [doomed, setDoomed] = useState<DoomedProject | null>(null)
   const load = () =>
     listTrashedProjects().then(setProjects, (error: Error) => {
       notices.error(translate('projects.toasts.listFailed'), { description: error.message })
@@ -30,23 +37,20 @@ export default function TrashDialog() {
     await bringBack(id)
     await load()
   }
-  const deleteForGood = async ({ id }: TrashedProject) => {
+  const askFirst = async (project: TrashedProject) => {
+    const unpacked = await findUnpackedFolder(project.id).catch(() => null)
+    setDoomed({ ...project, unpacked })
+  }
+  const deleteForGood = async ({ id }: TrashedProject, unpacked?: FileSystemDirectoryHandle) => {
     setDoomed(null)
-    const { success, error } = await tryDeleteProject(id, { permanent: true, deleteLocalFiles: true })
+    const options = { permanent: true, deleteLocalFiles: true, unpacked }
+    const { success, error } = await tryDeleteProject(id, options)
     if (!success)
       notices.error(translate('projects.toasts.deleteFailed'), { description: error ?? undefined })
     await load()
   }
   if (doomed) {
-    return (
-      <ConfirmDialog
-        title={translate('projects.trash.confirm', { name: doomed.marker.originalName })}
-        description={translate('projects.trash.confirmText')}
-        action={translate('projects.trash.deleteForGood')}
-        onConfirm={() => deleteForGood(doomed)}
-        onOpenChange={(open) => !open && setDoomed(null)}
-      />
-    )
+    return <DeleteDialog project={doomed} onDelete={deleteForGood} onClose={() => setDoomed(null)} />
   }
   return (
     <Dialog open onOpenChange={(open) => !open && closeProjectDialog()}>
@@ -72,7 +76,7 @@ export default function TrashDialog() {
                 <Button variant="secondary" size="sm" onClick={() => putBack(project)}>
                   {translate('projects.trash.putBack')}
                 </Button>
-                <Button variant="danger" size="sm" onClick={() => setDoomed(project)}>
+                <Button variant="danger" size="sm" onClick={() => askFirst(project)}>
                   {translate('projects.trash.deleteForGood')}
                 </Button>
               </li>
@@ -81,5 +85,42 @@ export default function TrashDialog() {
         )}
       </DialogContent>
     </Dialog>
+  )
+}
+
+function DeleteDialog(props: {
+  project: DoomedProject
+  onDelete(project: TrashedProject, unpacked?: FileSystemDirectoryHandle): Promise<void>
+  onClose(): void
+}) {
+  const { project, onDelete, onClose } = props
+  const { unpacked } = project
+  const translate = useTranslate()
+  const choiceId = useId()
+  const [takesUnpacked, setTakesUnpacked] = useState(true)
+  const confirm = async () => {
+    const mayDelete =
+      unpacked && takesUnpacked && (await requestPermission(unpacked, 'readwrite')) === 'granted'
+    await onDelete(project, mayDelete ? unpacked : undefined)
+  }
+  return (
+    <ConfirmDialog
+      title={translate('projects.trash.confirm', { name: project.marker.originalName })}
+      description={translate('projects.trash.confirmText')}
+      action={translate('projects.trash.deleteForGood')}
+      onConfirm={confirm}
+      onOpenChange={(open) => !open && onClose()}
+    >
+      {unpacked && (
+        <label className="quobrix-dialog-option" htmlFor={choiceId}>
+          <Checkbox
+            id={choiceId}
+            checked={takesUnpacked}
+            onCheckedChange={(checked) => setTakesUnpacked(checked === true)}
+          />
+          {translate('projects.trash.withUnpacked', { folder: unpacked.name })}
+        </label>
+      )}
+    </ConfirmDialog>
   )
 }

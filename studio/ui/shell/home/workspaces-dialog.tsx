@@ -16,7 +16,7 @@ import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dia
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SessionConnectionStore } from '../start/session-connection'
-import { closeProjectDialog } from './project-dialogs'
+import { closeProjectDialog, openStorageUse } from './project-dialogs'
 import { copyProjectsHere, moveProjectsHere, ProjectMoveStore } from './project-move'
 import { formatRelativeTime } from './relative-time'
 import { moveToKnownFolder, moveToNewFolder, moveToPrivateStorage } from './workspace-actions'
@@ -119,7 +119,7 @@ export default function WorkspacesDialog() {
           })}
         </ul>
         {canBring && (
-          <label className="quobrix-workspaces-choice" htmlFor={choiceId}>
+          <label className="quobrix-dialog-option" htmlFor={choiceId}>
             <Checkbox
               id={choiceId}
               checked={isBringing}
@@ -133,23 +133,26 @@ export default function WorkspacesDialog() {
             {problem}
           </p>
         )}
-        {canPickFolder() && (
-          <DialogFooter>
-            {hasNativeStorage() && (
-              <Button
-                variant="secondary"
-                disabled={isMoving}
-                data-tooltip={translate('workspaces.copyHint')}
-                onClick={copyHere}
-              >
-                {translate('workspaces.copyHere')}
-              </Button>
-            )}
+        <DialogFooter>
+          <Button variant="ghost" onClick={openStorageUse}>
+            {translate('workspaces.storage.open')}
+          </Button>
+          {hasNativeStorage() && (
+            <Button
+              variant="secondary"
+              disabled={isMoving}
+              data-tooltip={translate('workspaces.copyHint')}
+              onClick={copyHere}
+            >
+              {translate('workspaces.copyHere')}
+            </Button>
+          )}
+          {canPickFolder() && (
             <Button onClick={() => attempt(() => moveToNewFolder(options))}>
               {translate('workspaces.choose')}
             </Button>
-          </DialogFooter>
-        )}
+          )}
+        </DialogFooter>
       </DialogContent>
     </Dialog>
   )

@@ -25,6 +25,11 @@ export const SessionConnectionStore = createStore<SessionConnection>(() => ({
   error: null,
 }))
 
+/** Where nobody sees the files of the workspace but the studio. */
+export function isInBrowserStorage({ workspace }: SessionConnection): boolean {
+  return workspace?.state === 'open' && workspace.isPrivate
+}
+
 let connectedUserId: string | null = null
 
 /** Opens the account and the workspace that it used last; a second call for the same person does nothing. */

@@ -1,3 +1,4 @@
+import { isDiskFull } from '@/base/failures'
 import { type TextKey, translate } from '@/base/translate'
 import { CurrentProjectStore } from '@/document/core/project-store'
 
@@ -14,7 +15,7 @@ export function isFileLost(error: unknown): boolean {
 /** Why something could not be stored, and what to do about it. */
 export function storageFailureText(error: unknown): string {
   const { name, message } = error as Error
-  if (name === 'QuotaExceededError') return translate('app.storageFull')
+  if (isDiskFull(error)) return translate('app.storageFull')
   if (name === 'CorruptJsonError') return translate('app.routeError.causeDamaged')
   if (name === 'NotAllowedError') return translate('app.routeError.causePermission')
   const lost = LOST_FILES.get(name)
