@@ -22,7 +22,7 @@ beforeEach(async () => {
   registerToolHandlers(conversationToolHandlers)
   await openTestWorkspace()
   vi.stubGlobal('quobrixDesktop', host.bridge)
-  CurrentProjectStore.setState({ currentProject: { id: 'film', name: 'Film', metadata } as Project })
+  CurrentProjectStore.setState({ currentProject: { id: 'session-film', name: 'Film', metadata } as Project })
 })
 
 afterEach(() => {
@@ -57,7 +57,7 @@ it('keeps and sends what the person writes while the last conversation loads', a
   await writeConversation({
     version: 1,
     id: 'talk',
-    projectId: 'film',
+    projectId: 'session-film',
     title: 'Talk',
     createdAt: 0,
     updatedAt: 1,

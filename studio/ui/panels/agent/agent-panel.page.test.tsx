@@ -45,11 +45,11 @@ beforeEach(async () => {
   await loadEditorTexts()
   await openTestWorkspace()
   CurrentProjectStore.setState({
-    currentProject: { id: 'film', name: 'Film', metadata: METADATA } as Project,
+    currentProject: { id: 'panel-film', name: 'Film', metadata: METADATA } as Project,
   })
   fillTimeline({ items: [makeClip('a', 'V1', 0, 100), makeClip('b', 'V1', 100, 200)] })
-  EditorReadiness.setState({ projectId: 'film', ready: true })
-  draftsOf('film').setState({ message: null, cards: {}, script: [] })
+  EditorReadiness.setState({ projectId: 'panel-film', ready: true })
+  draftsOf('panel-film').setState({ message: null, cards: {}, script: [] })
   const session = createEditorAgentSession(createAgentBridgeClient()!, { checkpoint: async () => {} })
   AgentSessionStore.getState().setSession(session)
   const element = document.body.appendChild(document.createElement('div'))

@@ -19,7 +19,7 @@ beforeEach(async () => {
   await startTranslation()
   await loadEditorTexts()
   const metadata = { width: 320, height: 180, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
-  CurrentProjectStore.setState({ currentProject: { id: 'film', name: 'Film', metadata } as Project })
+  CurrentProjectStore.setState({ currentProject: { id: 'compared-film', name: 'Film', metadata } as Project })
   const transform = { x: 0, y: 0, width: 200, height: 100, rotation: 0, opacity: 1 }
   const shape = { type: 'shape', mediaId: undefined, shapeType: 'rectangle', fillColor: '#ff0000', transform }
   fillTimeline({ items: [makeClip('plate', 'V1', 30, 90, shape as Partial<TimelineItem>)] })
