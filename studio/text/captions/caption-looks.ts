@@ -76,3 +76,24 @@ export function releaseCuesFromOtherLooks(
   }
   return { changed, emptied }
 }
+
+/** The looks that change as they go on drawing all parts of lines which an edit divided. */
+export function looksOfDividedCues(
+  items: readonly TimelineItem[],
+  edited: ReadonlyMap<string, { before: readonly CaptionCue[]; after: readonly CaptionCue[] }>,
+): CaptionLook[] {
+  return items.filter(isCaptionLook).flatMap((look) => {
+    const { captionLook } = look
+    const { before, after } = edited.get(captionLook.captionId) ?? { before: [], after: [] }
+    const known = new Set(before.map(({ id }) => id))
+    if (after.every(({ id }) => known.has(id))) return []
+    const drawn = new Set(captionLook.cueIds)
+    const wholeOf = ({ words }: CaptionCue) =>
+      before.find((cue) => cue.words?.some(({ id }) => id === words?.[0]?.id))
+    const isDrawn = (cue: CaptionCue) => {
+      const whole = known.has(cue.id) ? cue : wholeOf(cue)
+      return whole !== undefined && drawn.has(whole.id)
+    }
+    return [{ ...look, captionLook: { ...captionLook, cueIds: after.filter(isDrawn).map(({ id }) => id) } }]
+  })
+}

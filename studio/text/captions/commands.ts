@@ -26,7 +26,13 @@ import {
   ROUNDING_SLACK,
   type TranscriptCaptionAttachment,
 } from './caption-items'
-import { createCaptionLook, drawnSpan, releaseCuesFromOtherLooks } from './caption-looks'
+import {
+  type CaptionLook,
+  createCaptionLook,
+  drawnSpan,
+  looksOfDividedCues,
+  releaseCuesFromOtherLooks,
+} from './caption-looks'
 import { captionLookTrack, chooseCaptionTrack } from './caption-tracks'
 import { applyCueEdit, type CaptionCueEdit, clearCuePlacement, separatePiece } from './cue-edits'
 import { PlacedItems } from './placed-items'
@@ -217,12 +223,14 @@ export function editCaptionTranscript(
   const targets = (scope === 'media' ? captionsOfSameMedia(items, caption) : [caption]).filter(isUnlocked)
   const now = Date.now()
   const results = new Map<CaptionCue[], ReturnType<CueTransform>>()
+  const edited = new Map<string, { before: CaptionCue[]; after: CaptionCue[] }>()
   const patches = targets.flatMap((target) => {
     const { transcript } = target
     const cues = transcript?.cues ?? target.cues
     if (!results.has(cues)) results.set(cues, transform(cues))
     const result = results.get(cues)
     if (!result) return []
+    edited.set(target.id, { before: cues, after: result.cues })
     const updatedAt = result.updatedAt ?? now
     const patch = transcript
       ? { transcript: { ...transcript, cues: result.cues, updatedAt } }
@@ -230,7 +238,14 @@ export function editCaptionTranscript(
     return [[target.id, patch] as const]
   })
   if (patches.length === 0) return 0
-  runHistoryCommand('EDIT_CAPTIONS', () => ItemsStore.getState()._updateItems(patches), { itemId })
+  runHistoryCommand(
+    'EDIT_CAPTIONS',
+    () => {
+      ItemsStore.getState()._updateItems(patches)
+      rebindLooks(looksOfDividedCues(items, edited))
+    },
+    { itemId },
+  )
   return patches.length
 }
 
@@ -355,11 +370,15 @@ export function releaseCaptionLook(captionId: string, cueIds: readonly string[])
 }
 
 function releaseCues(captionId: string, cueIds: readonly string[], keptLookId?: string): number {
-  const { items, _removeItems, _updateItems } = ItemsStore.getState()
+  const { items, _removeItems } = ItemsStore.getState()
   const { changed, emptied } = releaseCuesFromOtherLooks(items, captionId, cueIds, keptLookId)
-  _updateItems(changed.map(({ id, captionLook }) => [id, { captionLook }]))
+  rebindLooks(changed)
   _removeItems(emptied.map(({ id }) => id))
   return changed.length + emptied.length
+}
+
+function rebindLooks(looks: readonly CaptionLook[]): void {
+  ItemsStore.getState()._updateItems(looks.map(({ id, captionLook }) => [id, { captionLook }]))
 }
 
 /** In the order of the lines. */

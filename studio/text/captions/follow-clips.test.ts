@@ -223,6 +223,33 @@ describe('a look of captions', () => {
     expect(looks().map((look) => look.from)).toEqual([120])
   })
 
+  it('draws all parts of a line that is split, or of which a piece is hidden', () => {
+    const unlike = () => captions().flatMap(({ cues: lines }) => lines.filter((cue) => !cue.drawnBy))
+    const captionId = captionOf('clip')!.id
+    attachCaptionLook({ captionId, cueIds: cues.map(({ id }) => id), scene })
+    editCaptionCue(captionId, 'cue-6', { type: 'split-at-word', wordId: 'w7' })
+    expect(linesOf(captionOf('clip'))).toEqual(['w0 w1', 'w2 w3', 'w4 w5', 'w6', 'w7'])
+    expect(unlike()).toEqual([])
+    expect(looks()).toMatchObject([{ from: 0, durationInFrames: 240 }])
+
+    splitItem('clip', 90)
+    editCaptionCue(captionId, 'cue-2', { type: 'hidden', hidden: true }, ['w2'])
+    expect(captions().map(({ cues: lines }) => lines.map(({ hidden }) => hidden ?? false))).toEqual([
+      [false, true],
+      [false, false, false, false],
+    ])
+    expect(unlike()).toEqual([])
+    expect(looks().map(({ from, durationInFrames }) => [from, durationInFrames])).toEqual([
+      [0, 90],
+      [90, 150],
+    ])
+
+    stepEditorHistory('undo')
+    stepEditorHistory('undo')
+    stepEditorHistory('undo')
+    expect(looks()).toMatchObject([{ captionLook: { cueIds: cues.map(({ id }) => id) } }])
+  })
+
   it('gives lines up to another look or to the captions', () => {
     const captionId = captionOf('clip')!.id
     const first = attachCaptionLook({ captionId, cueIds: ['cue-0', 'cue-2'], scene })!
