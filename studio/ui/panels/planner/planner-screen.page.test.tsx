@@ -48,12 +48,12 @@ beforeEach(async () => {
   await loadEditorTexts()
   await openTestWorkspace()
   CurrentProjectStore.setState({
-    currentProject: { id: 'planned-film', name: 'Film', metadata: METADATA } as Project,
+    currentProject: { id: 'film', name: 'Film', metadata: METADATA } as Project,
   })
   fillTimeline({ items: [] })
-  PlanStore.setState({ projectId: 'planned-film', plan: makePlan() })
-  draftsOf('planned-film').setState({ message: null, cards: {}, script: [] })
-  EditorReadiness.setState({ projectId: 'planned-film', ready: true })
+  PlanStore.setState({ projectId: 'film', plan: makePlan() })
+  draftsOf('film').setState({ message: null, cards: {}, script: [] })
+  EditorReadiness.setState({ projectId: 'film', ready: true })
   const element = document.body.appendChild(document.createElement('div'))
   element.style.height = '640px'
   root = createRoot(element)
