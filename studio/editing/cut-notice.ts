@@ -53,7 +53,10 @@ export function tellWithUndo(message: string, description?: string): void {
   })
 }
 
-/** Whether a track has lost sound, footage or a whole layer, or has a new hole. A logo over a shorter film is whole. */
+/**
+ * Whether a track has lost sound, footage or a whole layer, or has a new hole, also between clips of ambience that met. A
+ * logo over a shorter film is whole.
+ */
 function isCut(before: readonly TimelineItem[] = [], after: readonly TimelineItem[] = []): boolean {
   const { itemById } = ItemsStore.getState()
   const isGone = (item: TimelineItem) =>
@@ -61,7 +64,13 @@ function isCut(before: readonly TimelineItem[] = [], after: readonly TimelineIte
     !followsItsClip(item) &&
     !after.some(({ originId }) => originId === (item.originId ?? item.id))
   const hasHole = () => after.length > before.length && stretchCount(after) > stretchCount(before)
-  return playedFrames(after) < playedFrames(before) || hasHole() || before.some(isGone)
+  const hasSilence = () => stretchCount(after.filter(isAmbience)) > stretchCount(before.filter(isAmbience))
+  return playedFrames(after) < playedFrames(before) || hasHole() || hasSilence() || before.some(isGone)
+}
+
+/** Sound that goes on under several shots. */
+function isAmbience({ type, linkedGroupId }: TimelineItem): boolean {
+  return type === 'audio' && !linkedGroupId
 }
 
 function playedFrames(items: readonly TimelineItem[]): number {

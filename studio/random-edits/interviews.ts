@@ -92,11 +92,12 @@ export function makeInterviews(): void {
       order.map((id, at) => [id, { order: at, locked: id === 'V6' || id === 'A4', syncLock: id !== 'A5' }]),
     ),
   })
+  const shots = items.filter(({ trackId }) => trackId === 'V1')
   addKeyframes([
     { itemId: 'music', property: 'volume', frame: 0, value: -20 },
     { itemId: 'music', property: 'volume', frame: 200, value: 0 },
+    ...shots.map(({ from }, at) => ({ itemId: 'logo', property: 'rotation', frame: from + 30, value: at })),
   ])
-  const shots = items.filter(({ trackId }) => trackId === 'V1')
   const [left, right] = [shots[1]!, shots[2]!]
   addTransition({ leftClipId: left.id, rightClipId: right.id, durationInFrames: 10 })
   for (const shot of shots) addMarker(shot.from + 20, undefined, `over ${shot.id}`)

@@ -10,6 +10,8 @@ import type { Edit } from './edits'
 /** Frames of a shot that may be rounded at each edge of a layer. */
 const ROUNDING = 2
 
+const SINCE = ' since its key '
+
 /** Of each frame of each shot, what lies over it, by the shot's own frames. */
 interface ShotCover {
   own: FrameRange[]
@@ -35,7 +37,7 @@ export function findStepFaults({ named }: Edit, before: EditorSnapshot, after: E
       if (!cover || isRepeated || namedOrigins.has(shot)) return []
       const names = new Set([...layers.keys(), ...cover.layers.keys()])
       return [...names].flatMap((name) => {
-        if (namedOrigins.has(name)) return []
+        if (namedOrigins.has(name.split(SINCE)[0]!)) return []
         const kept = common(own, cover.own)
         const was = common(layers.get(name) ?? [], kept)
         const is = common(cover.layers.get(name) ?? [], kept)
@@ -50,7 +52,7 @@ export function findStepFaults({ named }: Edit, before: EditorSnapshot, after: E
   ]
 }
 
-function coversOf({ items }: EditorSnapshot): Map<string, ShotCover> {
+function coversOf({ items, keyframes }: EditorSnapshot): Map<string, ShotCover> {
   const covers = new Map<string, ShotCover>()
   const shots = items.filter(({ trackId, type }) => trackId === 'V1' && type !== 'text')
   const layers = items.filter(
@@ -70,6 +72,10 @@ function coversOf({ items }: EditorSnapshot): Map<string, ShotCover> {
     for (const layer of layers) {
       const clip = items.find(({ id }) => layer.type === 'subtitle' && id === layer.source.clipId)
       add(clip ? `words of ${originOf(clip)}` : originOf(layer), layer.from, itemEnd(layer))
+      const lanes = keyframes.find(({ itemId }) => itemId === layer.id)?.properties ?? []
+      for (const { frame, value } of lanes.flatMap((lane) => lane.keyframes)) {
+        add(`${originOf(layer)}${SINCE}${value}`, layer.from + Math.max(0, frame), itemEnd(layer))
+      }
     }
   }
   return covers
@@ -77,8 +83,9 @@ function coversOf({ items }: EditorSnapshot): Map<string, ShotCover> {
 
 /** In frames of the shot's source, or since a still began. */
 function inShot(shot: TimelineItem, from: number, end: number): FrameRange {
-  const start = shot.type === 'image' ? (shot.ageAtStart ?? 0) : (shot.sourceStart ?? 0)
-  const placeOf = (frame: number) => Math.round(start + (frame - shot.from) * (shot.speed ?? 1))
+  const { start = 0, speed = 1 } =
+    shot.type === 'image' ? { start: shot.ageAtStart } : { start: shot.sourceStart, speed: shot.speed }
+  const placeOf = (frame: number) => Math.round(start + (frame - shot.from) * speed)
   return { start: placeOf(from), end: placeOf(end) }
 }
 

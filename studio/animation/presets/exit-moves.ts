@@ -1,6 +1,7 @@
+import { byFrame } from '@/document/core/keyframe-edits'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import type { ItemKeyframes } from '@/document/records'
-import { applicationOf, changeLaneKeys, type Layer, lanesOf } from './layer-lanes'
+import { type AnyKey, applicationOf, changeLaneKeys, type Layer, lanesOf } from './layer-lanes'
 import { applicationsByKeys, type KeyedApplication } from './preset-applications'
 import { settingsOfProperty } from './preset-plans'
 
@@ -56,6 +57,27 @@ export function moveWithEdge(keyframes: ItemKeyframes, slot: 'in' | 'out', frame
   )
   if (moving.length === 0) return keyframes
   return moveApplicationKeys(keyframes, new Map(moving.map(([id]) => [id, frames])))
+}
+
+/**
+ * The animation of a layer in which time came or went. Of keys that come to lie on one frame the last one counts;
+ * entrances and exits go with the edges of the layer.
+ */
+export function moveKeysInside(keyframes: ItemKeyframes, placeOf: (frame: number) => number): ItemKeyframes {
+  const applications = applicationsByKeys(keyframes)
+  const isAtEdge = (key: AnyKey) => {
+    const slot = applications.get(applicationOf(key)?.applicationId ?? '')?.slot
+    return slot === 'in' || slot === 'out'
+  }
+  return changeLaneKeys(keyframes, (keys) => {
+    const keyByPlace = new Map<number, AnyKey>()
+    for (const key of keys) {
+      if (isAtEdge(key)) continue
+      const frame = placeOf(key.frame)
+      keyByPlace.set(frame, frame === key.frame ? key : { ...key, frame })
+    }
+    return [...keys.filter(isAtEdge), ...keyByPlace.values()].sort(byFrame)
+  })
 }
 
 export function moveApplicationKeys(

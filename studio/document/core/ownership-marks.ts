@@ -1,5 +1,6 @@
 import type { ItemKeyframes, TimelineItem } from '../records'
 import { ItemsStore } from './items-store'
+import { propertyTracks } from './keyframe-lanes'
 import { KeyframesStore } from './keyframes-store'
 import { startLater } from './later-starts'
 import { changedFieldGroups, fieldGroupOf, recordManualEdits, splitAnimationByGroup } from './ownership'
@@ -52,7 +53,10 @@ function fieldsChangedBeside(before: TimelineItem, after: TimelineItem): string[
   return changedFieldGroups(trimmed, after).filter((group) => !(isShorter && CLOSING_FIELDS.has(group)))
 }
 
-/** The field groups whose keys or drivers differ; of a layer that was trimmed or paced, keys that only moved are the same. */
+/**
+ * The field groups whose keys or drivers differ. On a layer that was trimmed or paced, keys that only moved, or went with
+ * their time, make no difference.
+ */
 function changedAnimation(
   before: ItemKeyframes | undefined,
   after: ItemKeyframes | undefined,
@@ -64,8 +68,13 @@ function changedAnimation(
   const changed = [...earlier, ...later].filter(([part]) => !(earlier.has(part) && later.has(part)))
   const groups = [...new Set(changed.flatMap(([, property]) => fieldGroupOf(property)))]
   if (!isRetimed) return groups
+  const lanes = [...propertyTracks(after), ...(after?.discreteProperties ?? [])]
+  const left = new Set(lanes.flatMap(({ keyframes }) => keyframes.map(({ id }) => id)))
   const untimed = (container: ItemKeyframes | undefined, group: string) =>
-    JSON.stringify(splitAnimationByGroup(container, group), (field, value) => (MOVED.has(field) ? 0 : value))
+    JSON.stringify(splitAnimationByGroup(container, group), (field, value) => {
+      if (field === 'keyframes') return value.filter(({ id }: { id: string }) => left.has(id))
+      return MOVED.has(field) ? 0 : value
+    })
   return groups.filter((group) => untimed(before, group) !== untimed(after, group))
 }
 

@@ -1,16 +1,20 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { removeProjectItems } from '@/document/compositions/compositions'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { addMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem, Track } from '@/document/records'
+import { watchTracks } from '../cut-notice'
+import { addKeyframes } from '../keys/keyframe-commands'
 import { rateStretchItem } from './clip-modes'
 import { applyPreparedSourceEdit } from './prepared-edits'
 import { preparePush } from './push'
-import { closeGap, rippleDeleteItems } from './ripple'
+import { closeGap, rippleDeleteItems, rippleTrackIds } from './ripple'
 import { rippleTrimItem } from './trim'
 
 const title = { type: 'text', text: 'Name' } as const
@@ -51,7 +55,7 @@ function insertAt(atFrame: number) {
     tracks,
     atFrame,
     durationFrames: 45,
-    rippleTrackIds: ['V3', 'V2', 'A1', 'A2'],
+    rippleTrackIds: rippleTrackIds(['V1']),
   })
 }
 
@@ -115,6 +119,62 @@ describe.each([true, false])('with linked selection %s', (isLinked) => {
     ])
     expect(starts('V1').at(-1)).toEqual([295, 250])
   })
+})
+
+it.each([
+  ['Anna is shorter', () => rippleTrimItem('Anna', 'end', -30), { 0: 0, 15: 1, 70: 3, 100: 4, 220: 5 }],
+  ['Anna begins later', () => rippleTrimItem('Anna', 'start', 20), { 0: 0, 15: 1, 80: 3, 110: 4, 230: 5 }],
+  [
+    'Anna is slower',
+    () => rateStretchItem('Anna', 0, 200, 0.5),
+    { 0: 0, 15: 1, 80: 2, 95: 3, 230: 4, 350: 5 },
+  ],
+  [
+    'Ben begins later',
+    () => rippleTrimItem('Ben', 'start', 5),
+    { 0: 0, 15: 1, 80: 2, 95: 3, 125: 4, 245: 5 },
+  ],
+  ['Cleo comes closer', () => push('Cleo', -10), { 0: 0, 15: 1, 80: 2, 95: 3, 130: 4, 240: 5 }],
+])('the keys of a logo stay with the film behind when %s', (_, edit, places) => {
+  ItemsStore.getState()._updateItem('logo', { ownership: { madeByAgent: { callId: 'call' } } })
+  HistoryStore.getState().group({ type: 'AGENT_EDIT' }, () =>
+    addKeyframes(
+      [0, 15, 80, 95, 130, 250].map((frame, value) => ({
+        ...{ itemId: 'logo', property: 'rotation' },
+        ...{ frame, value },
+      })),
+    ),
+  )
+  edit()
+  const [rotation] = KeyframesStore.getState().getKeyframesForItem('logo')!.properties
+  expect(Object.fromEntries(rotation!.keyframes.map(({ frame, value }) => [frame, value]))).toEqual(places)
+  expect(ItemsStore.getState().itemById.get('logo')?.ownership?.manual).toBeUndefined()
+})
+
+it('tells of silence between ambience that met, not between interviews that a shot was put between', () => {
+  fillTimeline({
+    items: [
+      makeClip('Anna', 'V1', 0, 100, anna),
+      makeClip('Ben', 'V1', 100, 200, ben),
+      makeClip('sound of Anna', 'A1', 0, 100, anna),
+      makeClip('sound of Ben', 'A1', 100, 200, ben),
+      makeClip('street', 'A2', 0, 150),
+      makeClip('office', 'A2', 150, 400),
+    ],
+  })
+  const findCutTracks = watchTracks([], ['V1'])
+  rateStretchItem('Anna', 0, 200, 0.5)
+  expect(findCutTracks()).toEqual(['A2'])
+  expect(spansOf('street', 'office')).toEqual([
+    [0, 150],
+    [250, 500],
+  ])
+  stepEditorHistory('undo')
+  removeProjectItems(['street', 'office'])
+  const findTracksCutByShot = watchTracks([], ['V1'])
+  insertAt(100)
+  expect(spansOf('sound of Ben')).toEqual([[145, 245]])
+  expect(findTracksCutByShot()).toEqual([])
 })
 
 it('closes all the time of a deleted shot whose sound, as the next one, begins earlier', () => {

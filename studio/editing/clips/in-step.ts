@@ -13,7 +13,7 @@ import { trackLockRefusal } from '../refusals'
 import { followsItsClip } from './cuts'
 import { idsOf } from './item-ids'
 import { isSyncLocked } from './placement'
-import { trimEdge } from './time-lanes'
+import { stretchLayer, trimEdge } from './time-lanes'
 import { moveMarkersAlong } from './timeline-markers'
 
 /** A clip, or the gap before one, that lasts longer or shorter from now on. Its start stays. */
@@ -187,7 +187,16 @@ export function moveFollowers(
   ])
   for (const clip of changed) {
     const span = lookUp(others, clip.id)
-    trimEdge(clip.id, 'end', span.end - span.from - clip.durationInFrames)
+    const growth = span.end - span.from - clip.durationInFrames
+    // The keys with which a layer begins over the stretch keep their pace.
+    const isUnderWay = clip.from - (clip.ageAtStart ?? 0) < start
+    const keyPlaceOf = (frame: number) =>
+      isUnderWay || clip.from + frame >= end
+        ? Math.round(placeOf(clip.from + frame)) - span.from
+        : Math.min(frame, end + frames - span.from)
+    const goesOn = itemEnd(clip) > end || (isUnderWay && itemEnd(clip) === end)
+    if (goesOn && !isLimitedBySource(clip)) stretchLayer(clip.id, growth, keyPlaceOf)
+    else trimEdge(clip.id, 'end', growth)
     if (clip.type !== 'subtitle' || itemEnd(clip) <= end) continue
     // Lines stay with what is said.
     const timeOf = (seconds: number) => (placeOf(clip.from + seconds * fps) - span.from) / fps

@@ -1,4 +1,4 @@
-import { keepKeysOnPicture, moveWithEdge } from '@/animation/presets/exit-moves'
+import { keepKeysOnPicture, moveKeysInside, moveWithEdge } from '@/animation/presets/exit-moves'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import { sourceMoment, sourceTimeRequest, speedRampIntegral } from '@/animation/values/source-time'
 import { secondsToFrames } from '@/base/seconds-to-frames'
@@ -88,6 +88,16 @@ export function trimEdge(itemId: string, edge: Edge, frames: number): number {
   }
   moveAgentAnimation(itemId, (animation) => keepKeysOnPicture(animation, moved))
   return moved
+}
+
+/** Makes a layer longer or shorter by time that comes or goes within it. */
+export function stretchLayer(itemId: string, frames: number, placeOf: (frame: number) => number): void {
+  if (frames === 0) return
+  const move = (animation: ItemKeyframes) => moveKeysInside(animation, placeOf)
+  const keyframes = keyframesOf(itemId)
+  if (keyframes) KeyframesStore.getState().setItemKeyframes(move(keyframes))
+  moveAgentAnimation(itemId, move)
+  trimEdge(itemId, 'end', frames)
 }
 
 /** What the agent had animated before the person changed it goes along, for when it comes back. */
