@@ -127,16 +127,20 @@ export async function openGenerationRequest(
   selectDraftModel(mode, model.id)
   if (prompt !== undefined) patchDraft(mode, { prompt })
   for (const [key, value] of Object.entries(params)) setDraftParam(mode, key, value)
-  if (picture) addGenerationReferences(mode, picture.input, [picture.file])
+  if (picture) await addGenerationReferences(mode, picture.input, [picture.file])
   const issues: string[] = []
   for (const { input: key, mediaId } of attachments) {
     const input = model.inputs.find((known) => known.key === key)
     const name = inputName(input ?? { key, kind: 'image', max: 0 })
     const file = await readAsset(mediaId)
-    if (!file) issues.push(translate('editor.generate.unreadableFile', { input: name }))
-    else if (addGenerationReferences(mode, key, [file], mediaId) === 0) {
-      issues.push(translate('editor.generate.unfitFile', { model: model.name, input: name }))
+    if (!file) {
+      issues.push(translate('editor.generate.unreadableFile', { input: name }))
+      continue
     }
+    const added = await addGenerationReferences(mode, key, [file], mediaId).catch(
+      (error: Error) => void issues.push(error.message),
+    )
+    if (added === 0) issues.push(translate('editor.generate.unfitFile', { model: model.name, input: name }))
   }
   return issues
 }

@@ -1,5 +1,6 @@
 import { newId } from '@/base/ids'
 import { createStore } from '@/base/store'
+import { assertDrawableFile } from '@/storage/intake/svg-uses'
 import { currentAccount, subscribeSession } from '@/storage/session'
 import { keepJobs } from './job-memory'
 import {
@@ -96,13 +97,17 @@ export function setDraftParam(mode: GenerationMode, key: string, value: SettingV
   patchDraft(mode, { params: value === undefined ? others : { ...others, [key]: value } })
 }
 
-/** The number of files that fit; `mediaId` names the asset that a single one came from. */
-export function addGenerationReferences(
+/**
+ * The number of files that fit; `mediaId` names the asset that a single one came from. Rejects for a drawing that would hold
+ * the page.
+ */
+export async function addGenerationReferences(
   mode: GenerationMode,
   inputKey: string,
   files: readonly File[],
   mediaId?: string,
-): number {
+): Promise<number> {
+  await Promise.all(files.map(assertDrawableFile))
   const input = draftModel(mode)?.inputs.find(({ key }) => key === inputKey)
   if (!input) return 0
   const { drafts, patchDraft } = GenerationStore.getState()

@@ -27,6 +27,11 @@ export function assertDrawable(svg: string): void {
   throwReaderError('too_many', 'This SVG repeats its parts too often to be drawn.')
 }
 
+/** For files that the page draws itself, without an import. */
+export async function assertDrawableFile(file: Blob): Promise<void> {
+  if (file.type === 'image/svg+xml') assertDrawable(await file.text())
+}
+
 /** Null for files that are large themselves, and for those that no browser reads. */
 function parse(svg: string): XmlElement | null {
   try {

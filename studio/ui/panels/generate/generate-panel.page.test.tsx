@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { installNoticePresenter } from '@/base/notices'
 import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
 import { followHostedTasks } from '@/creation/generation/hosted-tasks'
 import {
@@ -110,6 +111,39 @@ test('a picture is priced, paid for once and lands where the playhead stood', as
   expect(requests.filter((name) => name === 'POST /api/generations')).toHaveLength(2)
   // The result brings the panel back to which it belongs.
   expect(EditorLayoutStore.getState().activeTab).toBe('create')
+})
+
+test('a drawing that would hold the page is refused before it is shown', async () => {
+  stubHostedService({
+    'GET /api/generations/models': () => json({ rateCardVersion: '1', models: [MODEL] }),
+    'GET /api/generations': () => json([]),
+  })
+  const shown = vi.fn()
+  installNoticePresenter(shown)
+  root.render(<GeneratePanel />)
+  const choose = async (svg: string) => {
+    const opened = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+      this: HTMLInputElement,
+    ) {
+      const files = new DataTransfer()
+      files.items.add(new File([svg], 'leaves.svg', { type: 'image/svg+xml' }))
+      this.files = files.files
+      this.dispatchEvent(new Event('change'))
+    })
+    await page.getByRole('button', { name: /^Add a file as/ }).click()
+    opened.mockRestore()
+  }
+  const level = (_: unknown, at: number) => `<g id="p${at + 1}">${`<use href="#p${at}"/>`.repeat(10)}</g>`
+  const levels = Array.from({ length: 9 }, level).join('')
+  await choose(`<svg xmlns="http://www.w3.org/2000/svg"><rect id="p0"/>${levels}</svg>`)
+  await vi.waitFor(() =>
+    expect(shown).toHaveBeenCalledWith(
+      expect.objectContaining({ description: 'This SVG repeats its parts too often to be drawn.' }),
+    ),
+  )
+  expect(page.getByRole('img', { name: 'leaves.svg' }).elements()).toHaveLength(0)
+  await choose('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect id="p0"/></svg>')
+  await expect.element(page.getByRole('img', { name: 'leaves.svg' })).toBeInTheDocument()
 })
 
 async function picture(): Promise<Blob> {

@@ -81,7 +81,7 @@ function GenerationJobAction({ job }: { job: GenerationJob }) {
     try {
       if (isQueued) return await cancelGenerationJob(job)
       const issues = await reuseJob(job)
-      if (issues.length > 0) notices.warning(issues.join(' '))
+      if (issues.length > 0) notices.warning(issues.join('\n'))
     } catch (error) {
       notices.error(apiErrorMessage(error, translate('editor.generate.cancelFailed')))
     }

@@ -36,8 +36,8 @@ export function MediaAssetPicker({ kind, value, onChange, label, empty }: MediaA
       const [media] = await MediaLibraryStore.getState().importMediaFromFile(file)
       if (media?.mimeType.startsWith(`${kind}/`)) onChange(media.id)
       else notices.error(translate('editor.create.avatar.uploadFailed'))
-    } catch {
-      notices.error(translate('editor.create.avatar.uploadFailed'))
+    } catch (error) {
+      notices.error(translate('editor.create.avatar.uploadFailed'), { description: (error as Error).message })
     } finally {
       setImporting(false)
     }

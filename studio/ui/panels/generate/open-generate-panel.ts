@@ -37,5 +37,5 @@ async function openGeneratePanel(
   EditorLayoutStore.getState().setActiveTab('create')
   const { openGenerationRequest } = await import('@/creation/generation/generation-controller')
   const issues = await openGenerationRequest(request, picture)
-  if (issues.length > 0) notices.warning(issues.join(' '))
+  if (issues.length > 0) notices.warning(issues.join('\n'))
 }

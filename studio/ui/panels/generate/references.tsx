@@ -28,9 +28,13 @@ export function ReferenceInput({ mode, input, files, disabled }: ReferenceInputP
   const { key, kind, max } = input
   const name = inputName(input)
   const isFull = disabled || files.length >= max
-  const add = (added: readonly File[]) => {
-    if (added.length > 0 && addGenerationReferences(mode, key, added) === 0) {
+  const add = async (added: readonly File[]) => {
+    if (added.length === 0) return
+    try {
+      if ((await addGenerationReferences(mode, key, added)) > 0) return
       notices.error(translate('editor.create.avatar.uploadFailed'))
+    } catch (error) {
+      notices.error(translate('editor.create.avatar.uploadFailed'), { description: (error as Error).message })
     }
   }
   return (

@@ -50,6 +50,20 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
+test('a long choice can be read without opening it', async () => {
+  await open('Text box')
+  await userEvent.click(page.getByRole('combobox', { name: 'Writing' }))
+  await userEvent.click(page.getByRole('option', { name: 'In columns from the right' }))
+  const chosen = page
+    .getByRole('combobox', { name: 'Writing' })
+    .getByText('In columns from the right')
+    .element()
+  const { scrollWidth, clientWidth, scrollHeight, clientHeight } = chosen.closest(
+    '[data-slot="select-value"]',
+  )!
+  expect([scrollWidth, scrollHeight]).toEqual([clientWidth, clientHeight])
+})
+
 test('marked letters get a look of their own, and give it up again', async () => {
   await userEvent.click(page.getByRole('textbox', { name: 'Text' }))
   await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}')

@@ -1,6 +1,8 @@
 import { type FormEvent, useEffect, useMemo, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
+import { notices } from '@/base/notices'
 import { createPresenter, type Presenter } from '@/creation/generation/presenters'
+import { assertDrawableFile } from '@/storage/intake/svg-uses'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading, DialogTitle } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
@@ -73,7 +75,15 @@ function PhotoStep(props: {
   const { photoUrl, onPhoto, onContinue } = props
   const translate = useTranslate()
   const [isAllowed, setAllowed] = useState(false)
-  const take = (files: readonly File[]) => onPhoto(files.find(isPhoto) ?? null)
+  const take = async (files: readonly File[]) => {
+    const photo = files.find(isPhoto) ?? null
+    try {
+      if (photo) await assertDrawableFile(photo)
+      onPhoto(photo)
+    } catch (error) {
+      notices.error(translate('editor.create.avatar.uploadFailed'), { description: (error as Error).message })
+    }
+  }
   return (
     <>
       <div className="quobrix-actor-tips">

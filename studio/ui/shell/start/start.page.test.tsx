@@ -1,10 +1,14 @@
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { notices } from '@/base/notices'
 import { startTranslation } from '@/locales/runtime'
+import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
+import '@/ui/kit/theme.css'
 import { blockBrowserZoom } from './block-zoom'
 import { blockFileDrops } from './file-drops'
 import { useHiddenPortals } from './hide-app'
+import { presentNoticeAsToast } from './notice-toasts'
 import Toaster from './toaster'
 import { checkForAppUpdate } from './update-notice'
 
@@ -68,6 +72,30 @@ test('a dialog that opens while the app is hidden is out of reach until the app 
   root.unmount()
   open.remove()
   locked.remove()
+})
+
+test('a notice leaves the close button of a wide dialog free', async () => {
+  await page.viewport(1024, 640)
+  const root = createRoot(host)
+  root.render(
+    <>
+      <Toaster />
+      <Dialog open>
+        <DialogContent style={{ width: 820, height: 480 }}>
+          <DialogHeading title="Blueprints" />
+        </DialogContent>
+      </Dialog>
+    </>,
+  )
+  await presentNoticeAsToast({
+    id: 'saved',
+    kind: 'info',
+    title: 'The project was saved under another name.',
+  })
+  const place = (selector: string) => document.querySelector(selector)!.getBoundingClientRect()
+  await vi.waitFor(() => expect(place('[data-sonner-toast]').width).toBeGreaterThan(0))
+  expect(place('[data-sonner-toast]').right).toBeLessThan(place('[data-dialog-close]').left)
+  root.unmount()
 })
 
 test('a new build is offered until its work is saved or the person declines', async () => {
