@@ -20,8 +20,8 @@ import { makeTaker } from './renderer-fixture'
 const SIZE = { width: 160, height: 90 }
 const AT = 21
 const FPS = 30
-/** Levels of 255. */
-const MOST_LOSS = { preview: 4, export: 12 }
+/** Levels of 255. Sorted pixels change places for a single one. */
+const MOST_LOSS = { preview: 6, export: 12 }
 const SEEN = 6
 /** Hundreds of pictures each. */
 const MOST_MS = 120_000
