@@ -1,5 +1,6 @@
 import type { Point, Size } from '@/base/geometry'
 import type { Matrix4, Vector3 } from '@/base/matrix4'
+import type { TextIn } from '@/base/translate'
 import type {
   Canvas,
   DiscreteKeyframe,
@@ -276,7 +277,7 @@ export interface PresetApplicationSummary {
   presetId: string
   presetName: string
   library: 'text' | 'motion'
-  slot: string
+  slot: TextIn<'editor.motionPresets.categories'>
   options: PresetApplyOptions
   animatorIds: string[]
   keyCount: number

@@ -5,6 +5,13 @@
 // biome-ignore lint/suspicious/noEmptyInterface: its one member is declared where the texts are.
 export interface EnglishTexts {}
 
+/**
+ * Filled by the names that the other languages have for what is called in English where it is defined.
+ * @public
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: as above.
+export interface TranslatedNames {}
+
 type KeysOf<Tree> = Tree extends string
   ? never
   : {
@@ -23,14 +30,15 @@ export type TextIn<Group extends string> = TextKey extends infer Key
     : never
   : never
 
-/** A key with a part that only the running studio knows passes when a text can have it. */
-type KnownKey<Key extends string> = Key extends TextKey
-  ? Key
-  : string extends Key
-    ? TextKey
-    : [Extract<TextKey, Key>] extends [never]
-      ? TextKey
-      : Key
+/** The key of a value's name, where each of several groups has its own values. */
+export function keyIn<const Group extends string>(group: Group, name: TextIn<Group>): TextKey {
+  return `${group}.${name}` as TextKey
+}
+
+type NameKey = TextKey | KeysOf<TranslatedNames[keyof TranslatedNames]>
+
+/** A key with a part that only the running studio knows passes when a name can have it. */
+type KnownKey<Key extends string> = [Extract<NameKey, Key>] extends [never] ? NameKey : Key
 
 export interface TextValues {
   /** Fills `{{count}}` and picks the key's form `_one` or `_other`. */
@@ -57,12 +65,16 @@ export function installTranslator(installed: Translator): void {
 }
 
 /** The text of the active language, else the English one. */
-export function translate<const Key extends string>(key: KnownKey<Key>, values: TextValues = {}): string {
+export function translate(key: TextKey, values: TextValues = {}): string {
   return fillPlaceholders(findText(key, values) ?? key, values)
 }
 
 /** For what has its English words where it is defined, not among the texts. */
-export function translateOr(key: string, english: string, values: TextValues = {}): string {
+export function translateOr<const Key extends string>(
+  key: KnownKey<Key>,
+  english: string,
+  values: TextValues = {},
+): string {
   return fillPlaceholders(findText(key, values) ?? english, values)
 }
 

@@ -119,7 +119,7 @@ export function easingName(id: EasingId): string {
   const [, direction, family] = /^ease-(in-out|in|out)-(?!out$)(\w+)$/.exec(id) ?? []
   if (!family) return translateOr(`timeline.keyframeEditor.easing.${id}`, label)
   return translate('presets.ease.curve', {
-    family: translate(`presets.ease.families.${family}`),
-    direction: translate(`presets.ease.directions.${direction}`),
+    family: translateOr(`presets.ease.families.${family}`, family),
+    direction: translateOr(`presets.ease.directions.${direction}`, String(direction)),
   })
 }

@@ -1,4 +1,4 @@
-import { interfaceLanguage, translate } from '@/base/translate'
+import { interfaceLanguage, type TextKey, translate } from '@/base/translate'
 import english from './partials/en/errors'
 
 /**
@@ -15,7 +15,7 @@ function sentenceOf(english: string): string {
     const values = sentence.exec(english)
     if (!values) continue
     const parts = Object.entries(values.groups ?? {}).map(([name, part]) => [name, sentenceOf(part)])
-    return translate(`errors.${key}`, Object.fromEntries(parts))
+    return translate(`errors.${key}` as TextKey, Object.fromEntries(parts))
   }
   const [, fileName, reason] = /^(\S.*?\.\w+: )(.+)$/.exec(english) ?? []
   return fileName && reason ? fileName + sentenceOf(reason) : english

@@ -8,7 +8,7 @@ import { EASING_DEFINITIONS } from '@quobrix/agent-core/catalogue/easings'
 import { PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import { PROPERTY_DESCRIPTIONS } from '@quobrix/agent-core/catalogue/property-descriptions'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { installTranslator, translate } from '@/base/translate'
+import { installTranslator, translate, translateOr } from '@/base/translate'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
 import { transitionDefinitions } from '@/document/core/transition-catalogue'
 import { textStylePresets } from '@/document/values/text-style-presets'
@@ -111,7 +111,7 @@ describe('every language', () => {
       effect.params.forEach(audioEffectParamLabel)
     }
     for (const key of [...COLOR_PROPERTY_KEYS, ...DISCRETE_PROPERTY_KEYS, ...PROPERTY_KEYS]) {
-      translate(`keyframes.properties.${key}`)
+      translateOr(`keyframes.properties.${key}`, key)
     }
     Object.keys(PROPERTY_DESCRIPTIONS).forEach(propertyHint)
     ;(await loadShaderLibrary()).forEach(libraryShaderTexts)

@@ -8,4 +8,12 @@ declare module '@/base/translate' {
   interface EnglishTexts {
     files: (typeof files)[keyof typeof files]
   }
+  /** German stands for them all. */
+  interface TranslatedNames {
+    audioEffects: typeof import('./partials/de/audio-effect-names').default
+    captionStyles: typeof import('./partials/de/caption-style-names').default
+    choices: typeof import('./partials/de/choice-names').default
+    effects: typeof import('./partials/de/effect-names').default
+    properties: typeof import('./partials/de/property-texts').default
+  }
 }

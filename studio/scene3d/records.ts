@@ -2,6 +2,7 @@ import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
 import type { Matrix4, Vector3 } from '@/base/matrix4'
+import type { TextIn } from '@/base/translate'
 import type { EffectEntry, ItemTransform, Scene3DSettings, ShapePath, TimelineItem } from '@/document/records'
 import type { VideoLayerContext } from '@/media/records'
 import type { Scene3DResolver } from './placement/scene-resolver'
@@ -80,7 +81,7 @@ export interface CapturedPlane {
 
 /** Why extruded text or shapes stay flat; `bevel_clamped` only tells of a narrower bevel. */
 export interface SolidNotice {
-  code: string
+  code: TextIn<'scene3d.geometry.notices'>
   flat: boolean
   /** The letters that it is about. */
   characters?: string

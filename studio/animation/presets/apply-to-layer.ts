@@ -328,7 +328,7 @@ function isDrivenByGroup(keyframes: ItemKeyframes | undefined, plan: PresetPlan)
 
 /** Spreads the keys of an application over what is left of its time. */
 function squeezeApplication(layer: Layer, id: string, from: number, to: number): Layer {
-  const [span] = existingApplicationSpans(layer.keyframes, [{ id, slot: '' }])
+  const [span] = existingApplicationSpans(layer.keyframes, [{ id, slot: 'span' }])
   if (!layer.keyframes || !span || span.to === span.from) return layer
   const pace = (to - from) / (span.to - span.from)
   const keyframes = changeLaneKeys(layer.keyframes, (keys) =>

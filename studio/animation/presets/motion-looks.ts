@@ -10,6 +10,7 @@ import type {
   MotionScene,
   NewBehaviour,
   PresetEffect,
+  PresetLabel,
   PresetThumbnail,
 } from './records'
 
@@ -169,7 +170,7 @@ interface Offset {
 }
 
 function entrance(
-  key: string,
+  key: PresetLabel,
   seconds: number,
   from: Offset,
   easing: EasingId,
@@ -186,7 +187,7 @@ function entrance(
 }
 
 function exit(
-  key: string,
+  key: PresetLabel,
   seconds: number,
   to: Offset,
   easing: EasingId,
@@ -202,7 +203,7 @@ function exit(
 }
 
 function stretch(
-  key: string,
+  key: PresetLabel,
   path: Partial<Record<'x' | 'y' | 'scale', readonly [from: number, to: number]>>,
   tags: string[],
   aliases?: string[],
@@ -226,7 +227,7 @@ function stretch(
 }
 
 function moment(
-  key: string,
+  key: PresetLabel,
   name: 'x' | 'y' | 'rotation' | 'opacity' | 'scale',
   thumbnail: Thumbnail,
   tags: string[],
@@ -246,12 +247,12 @@ function moment(
   })
 }
 
-function scaledMoment(key: string, thumbnail: Thumbnail, ...stops: Stop[]): MotionLook {
+function scaledMoment(key: PresetLabel, thumbnail: Thumbnail, ...stops: Stop[]): MotionLook {
   return moment(key, 'scale', thumbnail, ['beat', 'scale'], stops)
 }
 
 function modulated(
-  key: string,
+  key: PresetLabel,
   modifier: MotionModifierType,
   thumbnail: Thumbnail,
   tags: string[],
@@ -265,7 +266,7 @@ function modulated(
 }
 
 function looped(
-  key: string,
+  key: PresetLabel,
   thumbnail: Thumbnail,
   properties: string[],
   tags: string[],
@@ -277,7 +278,7 @@ function looped(
 type KeyedLook = Extract<MotionLook, { engine: 'keys' }>
 
 function keyed(
-  key: string,
+  key: PresetLabel,
   slot: MotionLook['slot'],
   thumbnail: Thumbnail,
   tags: string[],
@@ -286,7 +287,7 @@ function keyed(
   return { ...headOf(key, slot, thumbnail, tags), engine: 'keys', ...more }
 }
 
-function headOf(key: string, slot: MotionLook['slot'], thumbnail: Thumbnail, tags: string[]) {
+function headOf(key: PresetLabel, slot: MotionLook['slot'], thumbnail: Thumbnail, tags: string[]) {
   return {
     id: `motion:${key}`,
     name: titleFromId(key),

@@ -1,5 +1,6 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { Size } from '@/base/geometry'
+import type { TextIn } from '@/base/translate'
 import type {
   DiscreteLane,
   DiscreteValue,
@@ -54,12 +55,14 @@ export interface ThumbnailPose {
   opacity?: number
 }
 
+/** Names a preset in the interface texts. */
+export type PresetLabel = TextIn<'editor.motionPresets.items'>
+
 /** Fields that only other kinds of presets have read as undefined. */
 interface PresetHead {
   id: string
   name: string
-  /** Names the preset in the interface texts. */
-  labelKey: string
+  labelKey: PresetLabel
   category: string
   tags: string[]
   aliases?: string[]

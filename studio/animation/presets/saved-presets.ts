@@ -1,5 +1,7 @@
 import { effectPropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import { entriesOf } from '@/base/entries-of'
+import type { TextIn } from '@/base/translate'
 import { normalizeKeyframeContainers } from '@/document/load/keyframe-fields'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { normalizeTextCaret } from '@/document/records/presets'
@@ -85,9 +87,10 @@ function savedPresetSettings({ entry }: Pick<SavedPreset, 'entry'>): string[] {
   ]
 }
 
+type PartCounts = { readonly [Part in TextIn<'presets.saved.parts'>]?: number }
+
 export interface CapturedPart {
-  /** Names the part in the interface texts. */
-  part: string
+  part: keyof PartCounts
   count: number
 }
 
@@ -167,7 +170,7 @@ function slotOfAnimators(item: TimelineItem): PresetSlot {
 }
 
 /** What moves the clip and belongs to it alone. */
-function otherAnimation(item: TimelineItem, keyframes: ItemKeyframes | undefined): Record<string, number> {
+function otherAnimation(item: TimelineItem, keyframes: ItemKeyframes | undefined): PartCounts {
   return {
     propertyLinks: keyframes?.propertyLinks?.length ?? 0,
     expressions: keyframes?.expressions?.length ?? 0,
@@ -177,8 +180,8 @@ function otherAnimation(item: TimelineItem, keyframes: ItemKeyframes | undefined
   }
 }
 
-function counted(counts: Readonly<Record<string, number>>): CapturedPart[] {
-  return Object.entries(counts).flatMap(([part, count]) => (count > 0 ? [{ part, count }] : []))
+function counted(counts: PartCounts): CapturedPart[] {
+  return entriesOf(counts).flatMap(([part, count]) => (count > 0 ? [{ part, count }] : []))
 }
 
 const SLOTS = ['in', 'out', 'emphasis', 'span', 'loop'] as const

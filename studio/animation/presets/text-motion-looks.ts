@@ -1,5 +1,5 @@
 import type { TextMotionSlot } from '@/document/records'
-import type { PresetThumbnail, TextMotionSlotName } from './records'
+import type { PresetLabel, PresetThumbnail, TextMotionSlotName } from './records'
 
 type SlotSettings = Omit<TextMotionSlot, 'presetId' | 'offsetFrames'> & Required<Pick<TextMotionSlot, 'unit'>>
 
@@ -12,8 +12,8 @@ export interface TextMotionLook {
   thumbnail: PresetThumbnail
 }
 
-/** The looks of a text's three motion slots, by the id that a slot stores. */
-export const textMotionLooks: ReadonlyMap<string, TextMotionLook> = new Map([
+/** The looks of a text's three motion slots, with the id that a slot stores. */
+export const textMotionLookList: readonly (readonly [PresetLabel, TextMotionLook])[] = [
   entrance('typewriter', 'Typewriter', 'character', [1, 2], { opacity: 0 }, { easing: 'linear' }),
   entrance('fade-up', 'Fade Up', 'word', [15, 3], { y: 0.3, opacity: 0 }),
   entrance('rise', 'Rise', 'line', [18, 5], { y: 0.8, opacity: 0 }),
@@ -38,7 +38,9 @@ export const textMotionLooks: ReadonlyMap<string, TextMotionLook> = new Map([
   loop('wave', 'Wave', 'character', [40, 3], 'drift'),
   loop('shimmer', 'Shimmer', 'character', [45, 3], 'breathe'),
   loop('swing', 'Swing', 'word', [45, 4], 'sway'),
-])
+]
+
+export const textMotionLooks: ReadonlyMap<string, TextMotionLook> = new Map(textMotionLookList)
 
 /** Frames of one unit's motion and between the starts of two. */
 type Pace = readonly [durationFrames: number, staggerFrames: number]
@@ -46,37 +48,37 @@ type Pose = Extract<PresetThumbnail, { motion: 'enter' }>['from']
 type Unit = SlotSettings['unit']
 
 function entrance(
-  id: string,
+  id: PresetLabel,
   name: string,
   unit: Unit,
   pace: Pace,
   from: Pose,
   more: Partial<SlotSettings> = {},
-): [string, TextMotionLook] {
+): [PresetLabel, TextMotionLook] {
   const ease = more.easing === 'overshoot' ? 'overshoot' : 'smooth'
   const defaults = settings(unit, pace, { easing: 'ease-out', ...more })
   return [id, { name, slot: 'in', unit, defaults, thumbnail: { motion: 'enter', from, ease } }]
 }
 
 function exit(
-  id: string,
+  id: PresetLabel,
   name: string,
   unit: Unit,
   pace: Pace,
   to: Pose,
   more: Partial<SlotSettings> = {},
-): [string, TextMotionLook] {
+): [PresetLabel, TextMotionLook] {
   const defaults = settings(unit, pace, { easing: 'ease-in', ...more })
   return [id, { name, slot: 'out', unit, defaults, thumbnail: { motion: 'exit', to } }]
 }
 
 function loop(
-  id: string,
+  id: PresetLabel,
   name: string,
   unit: Unit,
   pace: Pace,
   motion: 'pulse' | 'drift' | 'breathe' | 'sway',
-): [string, TextMotionLook] {
+): [PresetLabel, TextMotionLook] {
   const defaults = settings(unit, pace, { easing: 'linear' })
   return [id, { name, slot: 'loop', unit, defaults, thumbnail: { motion } }]
 }

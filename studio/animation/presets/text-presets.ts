@@ -3,17 +3,18 @@ import type { TextCaretSettings, TextUnit, UnitOrder } from '@/document/records'
 import type {
   AnimatorDefinition,
   AnimatorPreset,
+  PresetLabel,
   PresetSlot,
   PresetThumbnail,
   SlotPreset,
   TextPreset,
 } from './records'
-import { textMotionLooks } from './text-motion-looks'
+import { textMotionLookList } from './text-motion-looks'
 
 const TYPING_CARET: TextCaretSettings = { style: 'bar', widthEm: 0.08, blinkSeconds: 1, holdSeconds: 2 }
 const ACCENT = '#ffd166'
 
-const motionSlotPresets = [...textMotionLooks].map(
+const motionSlotPresets = textMotionLookList.map(
   ([legacyId, { name, slot, thumbnail }]): SlotPreset => ({
     id: `text:${legacyId}`,
     name,
@@ -200,7 +201,7 @@ const animatorPresets: readonly AnimatorPreset[] = [
 export const textPresets: readonly TextPreset[] = [...motionSlotPresets, ...animatorPresets]
 
 function define(
-  key: string,
+  key: PresetLabel,
   slot: PresetSlot,
   [durationSeconds, staggerSeconds]: readonly [durationSeconds: number, staggerSeconds: number],
   easing: EasingId,

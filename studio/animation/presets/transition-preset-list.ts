@@ -1,5 +1,5 @@
 import { type EasingId, titleFromId } from '@quobrix/agent-core/catalogue/easings'
-import type { TransitionEnergy, TransitionPreset } from './records'
+import type { PresetLabel, TransitionEnergy, TransitionPreset } from './records'
 
 /** From calm to wild, as lists show them. */
 export const transitionPresets: readonly TransitionPreset[] = [
@@ -75,7 +75,7 @@ export const transitionPresets: readonly TransitionPreset[] = [
 ]
 
 function define(
-  key: string,
+  key: PresetLabel,
   energy: TransitionEnergy,
   presentation: string,
   durationSeconds: number,

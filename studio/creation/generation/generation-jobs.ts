@@ -48,8 +48,10 @@ const log = createLogger('Generation')
 const awaited = new Set<string>()
 let nextRefresh: ReturnType<typeof setTimeout> | undefined
 
-export function isActive({ status }: Pick<GenerationView, 'status'>): boolean {
-  return status === 'queued' || status === 'running'
+export function isActive<Job extends Pick<GenerationView, 'status'>>(
+  job: Job,
+): job is Job & { status: 'queued' | 'running' } {
+  return job.status === 'queued' || job.status === 'running'
 }
 
 /** Reads the account's latest jobs; failing that, the list stays as it is. */
@@ -171,7 +173,7 @@ export async function checkGeneration(
   const { prompt, references } = data as Pick<JobUpdate, 'prompt' | 'references'>
   recordGenerationJob({ view, prompt, idempotencyKey: key, references })
   if (isActive(view)) {
-    BackgroundTaskRegistry.update(key, { detail: jobStatusText(view) })
+    BackgroundTaskRegistry.update(key, { detail: jobStatusText(view.status, view) })
     return 'running'
   }
   const { status, error } = view as GenerationView & { status: 'completed' | 'failed' | 'cancelled' }
@@ -208,8 +210,11 @@ export function showGeneration({ key }: BackgroundTask): void {
 }
 
 /** `Queued, 3 ahead`. */
-export function jobStatusText({ status, queuePosition = 0 }: GenerationView): string {
-  const text = translate(`editor.generate.status.${status as string}`)
+export function jobStatusText(
+  status: Exclude<GenerationView['status'], 'completed'>,
+  { queuePosition = 0 }: GenerationView,
+): string {
+  const text = translate(`editor.generate.status.${status}`)
   return status === 'queued' && queuePosition > 0
     ? translate('editor.generate.status.ahead', { status: text, count: queuePosition })
     : text

@@ -1,6 +1,6 @@
 import { ALL_FORMATS, BlobSource, Input } from 'mediabunny'
 import { beforeAll, expect, it } from 'vitest'
-import { translate } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
 import { makeTestSound, makeTestVideo } from '@/media/media-fixture'
 import { sampleStartAt } from '@/text/speech/speech-audio'
 import { trimVoiceSample } from './voice-sample'
@@ -29,7 +29,7 @@ it('loses no sample to rounding', async () => {
   expect(sampleStartAt(1.00001, { firstTimestamp: 0, sampleRate: 48_000 })).toBeCloseTo(0.999999, 9)
 })
 
-it.each([
+it.each<[TextIn<'voiceClone.errors'>, () => Promise<unknown>]>([
   ['notFinite', () => trimVoiceSample(film, Number.NaN, 1)],
   ['noAudio', () => trimVoiceSample(silentFilm, 0, 1)],
   ['empty', () => trimVoiceSample(film, 1.5, 1)],

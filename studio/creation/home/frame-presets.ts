@@ -1,6 +1,7 @@
+import type { TextIn } from '@/base/translate'
 /** A frame that a new project can start from; its name stands under `projects.frames`. */
 export interface FramePreset {
-  id: string
+  id: Exclude<TextIn<'projects.frames'>, 'label'>
   width: number
   height: number
 }

@@ -1,7 +1,12 @@
 import type { TransitionDefinition, TransitionParameter } from '../records'
 
 const TIMINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
-const DIRECTIONS = ['from-left', 'from-right', 'from-top', 'from-bottom']
+const DIRECTIONS = [
+  'from-left',
+  'from-right',
+  'from-top',
+  'from-bottom',
+] satisfies TransitionDefinition['directions']
 
 /** In the order in which lists show them. */
 export const transitionDefinitions: readonly TransitionDefinition[] = [
@@ -256,7 +261,7 @@ export function transitionDefinition(presentation: string): TransitionDefinition
 function define(
   id: string,
   label: string,
-  category: string,
+  category: TransitionDefinition['category'],
   icon: string,
   description: string,
   more: Partial<

@@ -1,5 +1,6 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { Size } from '@/base/geometry'
+import type { TextIn } from '@/base/translate'
 import {
   choiceOf,
   type Found,
@@ -150,10 +151,10 @@ export interface TransitionDefinition {
   id: string
   label: string
   description: string
-  category: string
+  category: TextIn<'editor.transitions.category'>
   icon: string
   hasDirection: boolean
-  directions?: string[]
+  directions?: TextIn<'library.directions'>[]
   supportedTimings: string[]
   defaultDuration: number
   minDuration: number

@@ -39,7 +39,7 @@ const worker = new ModelWorker<SynthesisRequest, SynthesisAnswer>(
 )
 
 export function localVoices(): { id: string; label: string }[] {
-  return ['female', 'male'].flatMap((kind) =>
+  return (['female', 'male'] as const).flatMap((kind) =>
     VOICE_NUMBERS.map((number) => ({
       id: `${kind.charAt(0).toUpperCase()}${number}`,
       label: translate(`localSpeech.voices.${kind}`, { number }),

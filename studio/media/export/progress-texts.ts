@@ -1,5 +1,5 @@
 import { firstOf } from '@/base/known-entries'
-import type { translate as translateText } from '@/base/translate'
+import type { TextIn, translate as translateText } from '@/base/translate'
 
 type Translate = typeof translateText
 
@@ -14,8 +14,8 @@ export function describeRemainingTime(seconds: number | null, translate: Transla
 }
 
 interface PhaseTexts {
-  audio: string[]
-  video: string[]
+  audio: TextIn<'export.progress'>[]
+  video: TextIn<'export.progress'>[]
   pattern: 'dots' | 'orbit' | 'drive'
 }
 

@@ -105,7 +105,7 @@ export async function textSolidParts(
   return extrude([...letters, ...lines], spec, patienceMs)
 }
 
-function flat(code: string, characters?: string): SolidParts {
+function flat(code: SolidNotice['code'], characters?: string): SolidParts {
   return { parts: [], notices: [{ code, flat: true, ...(characters && { characters }) }] }
 }
 

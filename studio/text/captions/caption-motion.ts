@@ -1,5 +1,6 @@
 import { evaluateEasing } from '@/animation/values/easing'
 import { clampUnit } from '@/base/clamp'
+import type { TextIn } from '@/base/translate'
 import type { CaptionMotionSettings } from '@/document/records'
 
 /** Away from rest: ems, a factor and degrees. */
@@ -12,7 +13,7 @@ export interface CaptionPose {
 }
 
 interface CaptionMotion {
-  id: string
+  id: TextIn<'captionEditor.motions'>
   label: string
   /** From 0, not yet there, to 1 at rest. */
   enter(progress: number): Partial<CaptionPose>

@@ -98,7 +98,9 @@ export function mayHaveFeature(family: string, tag: string): boolean {
   return featuresOf(family)?.includes(tag) ?? true
 }
 
-const FEATURE_GROUPS: readonly (readonly [group: string, tags: RegExp])[] = [
+export type FontFeatureGroup = 'Ligatures' | 'Numbers' | 'Capitals' | 'Alternates' | 'Spacing' | 'Other'
+
+const FEATURE_GROUPS: readonly (readonly [group: FontFeatureGroup, tags: RegExp])[] = [
   ['Ligatures', /^(liga|dlig|hlig|clig|calt)$/],
   ['Numbers', /^(lnum|onum|pnum|tnum|frac|afrc|numr|dnom|zero|ordn|sups|subs|sinf)$/],
   ['Capitals', /^(smcp|c2sc|pcap|c2pc|unic|case|cpsp|titl)$/],
@@ -107,13 +109,13 @@ const FEATURE_GROUPS: readonly (readonly [group: string, tags: RegExp])[] = [
 ]
 
 /** The features as an editor lists them, groups without any left out. */
-export function groupFontFeatures(tags: readonly string[]): { group: string; tags: string[] }[] {
+export function groupFontFeatures(tags: readonly string[]): { group: FontFeatureGroup; tags: string[] }[] {
   const groups = FEATURE_GROUPS.map(([group, pattern]) => ({
     group,
     tags: tags.filter((tag) => pattern.test(tag)),
   }))
   const others = tags.filter((tag) => !FEATURE_GROUPS.some(([, pattern]) => pattern.test(tag)))
-  return [...groups, { group: 'Other', tags: others }].filter((group) => group.tags.length > 0)
+  return [...groups, { group: 'Other' as const, tags: others }].filter((group) => group.tags.length > 0)
 }
 
 /** The first thing that the family lacks, features before axes. */

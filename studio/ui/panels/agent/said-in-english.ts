@@ -1,7 +1,8 @@
+import { entriesOf } from '@/base/entries-of'
 import english from '@/locales/partials/en/agent-panel'
 import type { useTranslate } from '@/ui/kit/use-translate'
 
-const SENTENCES = Object.entries(english.agentPanel.said).map(([key, sentence]) => {
+const SENTENCES = entriesOf(english.agentPanel.said).map(([key, sentence]) => {
   const literal = sentence.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
   return { key, pattern: new RegExp(`^${literal.replace(/\{\{(\w+)\}\}/g, '(?<$1>.+)')}$`) }
 })

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { keyIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { CompositionsStore } from '@/document/core/compositions-store'
@@ -88,10 +89,7 @@ function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain
             key={field}
             label={translate(`projects.form.${field}`)}
             value={metadata[field] ?? values[0]}
-            options={values.map((value: string) => [
-              value,
-              translate(`projects.form.${field}Options.${value}`),
-            ])}
+            options={values.map((value) => [value, translate(keyIn(`projects.form.${field}Options`, value))])}
             onChange={(value) => changeProjectSettings({ [field]: value })}
           />
         ))}
@@ -110,7 +108,7 @@ interface SizeRowsProps {
 function SizeRows({ size: { width, height }, disabled, onChange }: SizeRowsProps) {
   const translate = useTranslate()
   const preset = FRAME_PRESETS.find((frame) => frame.width === width && frame.height === height)
-  const ids = [...FRAME_PRESETS.map(({ id }) => id), ...(preset ? [] : ['custom'])]
+  const ids = [...FRAME_PRESETS.map(({ id }) => id), ...(preset ? [] : (['custom'] as const))]
   const side = { ...SIDE_LIMITS, disabled, onLiveChange() {}, onCancel() {} }
   return (
     <>

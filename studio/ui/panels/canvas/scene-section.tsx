@@ -1,4 +1,5 @@
-import type { TextIn } from '@/base/translate'
+import { entriesOf } from '@/base/entries-of'
+import { keyIn, type TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -56,9 +57,9 @@ export function SceneSection() {
           key={field}
           label={say(`${field}.title`)}
           value={settings[field] ?? values[0]}
-          options={values.map((value: string) => [
+          options={values.map((value) => [
             value,
-            translate(`editor.canvasPanel.scene3d.${field}.${value}`),
+            translate(keyIn(`editor.canvasPanel.scene3d.${field}`, value)),
           ])}
           onChange={(value) => changeSceneSettings({ [field]: value })}
         />
@@ -66,7 +67,7 @@ export function SceneSection() {
       {GROUPS.map(({ field, ...group }) => (
         <OptionalSettingsGroup
           key={field}
-          name={`editor.canvasPanel.scene3d.${field}`}
+          name={field}
           value={settings[field] ?? null}
           {...group}
           // Null also switches off what the project turns on.
@@ -77,33 +78,35 @@ export function SceneSection() {
   )
 }
 
-type SettingsRecord = Readonly<Record<string, number | undefined>>
+type Setting = 'intensity' | 'threshold' | 'radius'
+type SettingsRecord = Readonly<Partial<Record<Setting, number>>>
 
 interface OptionalSettingsGroupProps {
-  /** Of its texts. */
-  name: string
+  name: (typeof GROUPS)[number]['field']
   value: SettingsRecord | null
   defaults: SettingsRecord
-  limits: Readonly<Record<string, { min: number; max: number; step: number }>>
+  limits: Readonly<Partial<Record<Setting, { min: number; max: number; step: number }>>>
   onChange(value: SettingsRecord | null): void
 }
 
 /** Off, or a few numbers. */
 function OptionalSettingsGroup({ name, value, defaults, limits, onChange }: OptionalSettingsGroupProps) {
   const translate = useTranslate()
+  const say = (text: 'title' | 'hint' | Setting) =>
+    translate(keyIn(`editor.canvasPanel.scene3d.${name}`, text))
   return (
     <>
       <SwitchRow
-        label={translate(`${name}.title`)}
-        tooltip={translate(`${name}.hint`)}
+        label={say('title')}
+        tooltip={say('hint')}
         checked={value !== null}
         onChange={(isOn) => onChange(isOn ? defaults : null)}
       />
       {value &&
-        Object.entries(limits).map(([entry, range]) => (
-          <PropertyRow key={entry} label={translate(`${name}.${entry}`)}>
+        entriesOf(limits).map(([entry, range]) => (
+          <PropertyRow key={entry} label={say(entry)}>
             <NumberField
-              label={`${translate(`${name}.title`)}: ${translate(`${name}.${entry}`)}`}
+              label={`${say('title')}: ${say(entry)}`}
               {...range}
               value={value[entry] ?? defaults[entry]!}
               onCommit={(next) => onChange({ ...value, [entry]: next })}

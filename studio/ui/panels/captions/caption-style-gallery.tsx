@@ -36,6 +36,7 @@ const FilterIcon = createIcon(ListFilter, 'FilterIcon')
 /** Of the stage's canvas. */
 const ONE_WORD: Rect = { x: 540, y: 315, width: 200, height: 90 }
 const FILTERS = ['all', 'minimal', 'bold', 'editorial', 'cinematic', 'playful'] as const
+type Filter = (typeof FILTERS)[number]
 
 interface CaptionStyleGalleryProps {
   /** The look that the captions have. */
@@ -54,7 +55,7 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
   const { currentId, applyingId, hasSavedStyles, codeLooks, onApply } = props
   const translate = useTranslate()
   const saved = useStore(SavedCaptionStyleStore, (state) => state.presets)
-  const [filter, setFilter] = useState('all')
+  const [filter, setFilter] = useState<Filter>('all')
   const [menu, setMenu] = useState<{ at: Point; saved: SavedEntry } | null>(null)
   const [renamedId, setRenamedId] = useState<string | null>(null)
   useEffect(() => void SavedCaptionStyleStore.getState().load(), [])
@@ -124,7 +125,7 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
   )
 }
 
-function StyleFilter({ value, onChange }: { value: string; onChange(filter: string): void }) {
+function StyleFilter({ value, onChange }: { value: Filter; onChange(filter: Filter): void }) {
   const translate = useTranslate()
   return (
     <DropdownMenu>

@@ -1,3 +1,4 @@
+import { entriesOf } from '@/base/entries-of'
 import { foldText } from '@/base/names'
 import './emoji-picker.css'
 import { useState } from 'react'
@@ -13,7 +14,7 @@ interface EmojiPickerProps {
 }
 
 /** Emoji that captions use, with the English words by which they are found. */
-const EMOJI_GROUPS: Readonly<Record<string, string>> = {
+const EMOJI_GROUPS = {
   suggested:
     '😂 laugh funny joy|❤️ heart love red|🔥 fire hot lit|🎉 party celebrate|👀 eyes look see|💯 hundred perfect|🚀 rocket launch fast start|✨ sparkles magic new|👏 clap applause|🙏 thanks please pray|💡 idea light bulb|✅ check done yes|🤔 think question|😍 love eyes beautiful|💪 strong muscle power|⭐ star best',
   faces:
@@ -39,7 +40,7 @@ const FLAG_LETTERS = 0x1f1a5
 const COUNTRIES =
   'AD AE AF AG AI AL AM AO AQ AR AS AT AU AW AX AZ BA BB BD BE BF BG BH BI BJ BL BM BN BO BQ BR BS BT BV BW BY BZ CA CC CD CF CG CH CI CK CL CM CN CO CR CU CV CW CX CY CZ DE DJ DK DM DO DZ EC EE EG EH ER ES ET EU FI FJ FK FM FO FR GA GB GD GE GF GG GH GI GL GM GN GP GQ GR GS GT GU GW GY HK HM HN HR HT HU ID IE IL IM IN IO IQ IR IS IT JE JM JO JP KE KG KH KI KM KN KP KR KW KY KZ LA LB LC LI LK LR LS LT LU LV LY MA MC MD ME MF MG MH MK ML MM MN MO MP MQ MR MS MT MU MV MW MX MY MZ NA NC NE NF NG NI NL NO NP NR NU NZ OM PA PE PF PG PH PK PL PM PN PR PS PT PW PY QA RE RO RS RU RW SA SB SC SD SE SG SH SI SJ SK SL SM SN SO SR SS ST SV SX SY SZ TC TD TF TG TH TJ TK TL TM TN TO TR TT TV TW TZ UA UG UM UN US UY UZ VA VC VE VG VI VN VU WF WS XK YE YT ZA ZM ZW'
 
-const GROUPS = Object.entries(EMOJI_GROUPS).map(([name, list]) => ({
+const GROUPS = entriesOf(EMOJI_GROUPS).map(([name, list]) => ({
   name,
   entries: list.split('|').map((entry) => {
     const space = entry.indexOf(' ')
@@ -61,7 +62,7 @@ export function EmojiPicker({ current, onPick }: EmojiPickerProps) {
   const [search, setSearch] = useState('')
   const [flags] = useState(countryFlags)
   const wanted = foldText(search.trim())
-  const groups = [...GROUPS, { name: 'flags', entries: flags }]
+  const groups = [...GROUPS, { name: 'flags' as const, entries: flags }]
     .map(({ name, entries }) => ({
       name,
       entries: entries.filter(({ emoji, words }) => foldText(words).includes(wanted) || emoji === wanted),

@@ -1,4 +1,6 @@
 import { useMemo } from 'react'
+import { entriesOf } from '@/base/entries-of'
+import type { TextIn } from '@/base/translate'
 import type { CaptionMotionSettings, CaptionPresentation } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { StylingScope } from './caption-selection'
@@ -30,7 +32,7 @@ export function TransitionsTab(props: TransitionsTabProps) {
   return (
     <div className="quobrix-caption-transitions">
       <p className="quobrix-caption-note">{translate(`captionEditor.transitionFor.${scope}`)}</p>
-      {Object.entries(MOTION_GROUPS).map(([group, presetIds]) => (
+      {entriesOf(MOTION_GROUPS).map(([group, presetIds]) => (
         <section key={group} aria-label={translate(`captionEditor.motionGroups.${group}`)}>
           <h3>{translate(`captionEditor.motionGroups.${group}`)}</h3>
           <div className="quobrix-caption-tiles" data-columns="2">
@@ -53,7 +55,7 @@ export function TransitionsTab(props: TransitionsTabProps) {
 }
 
 interface MotionTileProps extends Pick<TransitionsTabProps, 'look' | 'word' | 'onChoose'> {
-  id: string
+  id: TextIn<'captionEditor.motions'>
   isSelected: boolean
 }
 

@@ -1,4 +1,5 @@
 import { freeName } from '@/base/free-name'
+import type { TextIn } from '@/base/translate'
 import type { ShaderControl } from '@/document/records'
 import { checkShaderNames, controlIssue } from '@/document/values/custom-shader'
 import { Button } from '@/ui/kit/button'
@@ -119,7 +120,12 @@ function ControlValues({ control, onChange }: ControlValuesProps) {
     const next = { ...control, ...fields } as ShaderControl
     if (!controlIssue(next)) onChange(next)
   }
-  const number = (field: string, value: number, commit: (value: number) => void, step = 0.01) => (
+  const number = (
+    field: TextIn<'shaderEditor.controls'>,
+    value: number,
+    commit: (value: number) => void,
+    step = 0.01,
+  ) => (
     <Figure label={translate(`shaderEditor.controls.${field}`)} value={value} step={step} onCommit={commit} />
   )
   switch (control.type) {

@@ -35,7 +35,7 @@ export function ShaderPassTable({ draft, onReveal }: ShaderPassTableProps) {
     const found = tokens.find(({ text }, at) => text === name && tokens[at - 1]?.text === 'fn')
     if (found) onReveal(found.line, found.column)
   }
-  const label = (key: string) => (index: number) =>
+  const label = (key: 'reorder' | 'remove') => (index: number) =>
     translate(`shaderEditor.passes.${key}`, { index: index + 1 })
   return (
     <ShaderTable

@@ -1,7 +1,10 @@
+import { keyIn, type TextIn } from '@/base/translate'
 import { Choice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 
-interface ExportSelectProps<Value extends string> {
+type Option = TextIn<`${'export.settings.colorSpace' | 'export.settings.loudness'}Option`>
+
+interface ExportSelectProps<Value extends Option> {
   id: string
   /** With `Hint` behind it the tooltip, with `Option.<value>` the name of an option. */
   textKey: 'export.settings.colorSpace' | 'export.settings.loudness'
@@ -11,7 +14,7 @@ interface ExportSelectProps<Value extends string> {
 }
 
 /** A labelled row of the export settings. */
-export function ExportSelect<Value extends string>(props: ExportSelectProps<Value>) {
+export function ExportSelect<Value extends Option>(props: ExportSelectProps<Value>) {
   const { id, textKey, value, options, onChange } = props
   const translate = useTranslate()
   return (
@@ -22,7 +25,7 @@ export function ExportSelect<Value extends string>(props: ExportSelectProps<Valu
       <Choice
         id={id}
         value={value}
-        options={options.map((option: string) => [option, translate(`${textKey}Option.${option}`)])}
+        options={options.map((option) => [option, translate(keyIn(`${textKey}Option`, option))])}
         onChange={onChange}
       />
     </div>

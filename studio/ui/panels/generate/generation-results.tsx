@@ -58,7 +58,9 @@ function GenerationJobRow({ job, elapsed }: { job: GenerationJob; elapsed: numbe
         <GenerationJobAction job={job} />
       </div>
       {isActive(job) && <GenerationProgressBar job={job} elapsed={elapsed} />}
-      {status !== 'completed' && <p>{(status === 'failed' && view.error?.message) || jobStatusText(view)}</p>}
+      {status !== 'completed' && (
+        <p>{(status === 'failed' && view.error?.message) || jobStatusText(status, view)}</p>
+      )}
       {status === 'completed' && (
         <div className="quobrix-generate-outputs">
           {view.outputs.map((output) => (

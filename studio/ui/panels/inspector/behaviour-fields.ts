@@ -1,18 +1,20 @@
 import { isVectorProperty } from '@/animation/properties/vector-components'
+import type { TextIn } from '@/base/translate'
 import type { BehaviourAmount, LayerBehaviour } from '@/document/records'
 
 export type BehaviourType = LayerBehaviour['type']
+type FieldName = TextIn<'editor.behaviours.fields'>
 
 /** A number of a behaviour; a `pair` has two of them where the behaviour moves a pair. */
 export interface BehaviourField {
-  key: string
+  key: FieldName
   min?: number
   max?: number
   step: number
   pair?: boolean
 }
 
-const amount = (key: string): BehaviourField => ({ key, step: 1, pair: true })
+const amount = (key: FieldName): BehaviourField => ({ key, step: 1, pair: true })
 const angle: BehaviourField = { key: 'angleOffset', min: -36000, max: 36000, step: 1 }
 const frequency: BehaviourField = { key: 'frequency', min: 0, max: 1000, step: 0.1 }
 const decay: BehaviourField = { key: 'decay', min: 0, max: 1000, step: 0.1 }
@@ -51,7 +53,9 @@ export const BEHAVIOUR_FIELDS: Record<BehaviourType, readonly BehaviourField[]> 
 }
 
 /** Fields with a few named values. */
-export const BEHAVIOUR_CHOICES: Partial<Record<BehaviourType, Record<string, readonly string[]>>> = {
+export const BEHAVIOUR_CHOICES: Partial<
+  Record<BehaviourType, { readonly [Field in FieldName]?: readonly TextIn<'editor.behaviours.options'>[] }>
+> = {
   oscillate: { wave: ['sine', 'triangle', 'square', 'sawtooth'] },
   audio: { source: ['mix', 'item'], band: ['full', 'low', 'mid', 'high'] },
 }

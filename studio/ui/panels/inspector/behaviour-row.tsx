@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide'
 import { isVectorProperty } from '@/animation/properties/vector-components'
+import { entriesOf } from '@/base/entries-of'
 import type { TextIn } from '@/base/translate'
 import type { LayerBehaviour, TimelineItem } from '@/document/records'
 import { Button } from '@/ui/kit/button'
@@ -69,7 +70,7 @@ export function BehaviourRow(props: BehaviourRowProps) {
           onChange={(id) => onChange(withField(behaviour, layerField, id))}
         />
       )}
-      {Object.entries(BEHAVIOUR_CHOICES[behaviour.type] ?? {}).map(([key, values]) => (
+      {entriesOf(BEHAVIOUR_CHOICES[behaviour.type] ?? {}).map(([key, values]) => (
         <ChoiceRow
           key={key}
           label={translate(`editor.behaviours.fields.${key}`)}

@@ -1,6 +1,7 @@
 import { THREE_D_CAPABLE } from '@quobrix/agent-core/catalogue/properties'
 import { FlipHorizontal2, FlipVertical2 } from 'lucide'
 import { useMemo } from 'react'
+import { keyIn } from '@/base/translate'
 import type { Constraints, ItemTransform, TimelineItem } from '@/document/records'
 import { setLayerSwitches } from '@/editing/structure/layer-fields'
 import { IconButton } from '@/ui/kit/button'
@@ -135,9 +136,9 @@ function ConstraintRows({ items }: { items: readonly TimelineItem[] }) {
       label={translate(`editor.layoutSection.constraints.${axis}`)}
       value={mixedPropertyValue(free, ({ constraints }) => constraints?.[axis], 'auto')}
       placeholder={translate('editor.layoutSection.constraints.mixed')}
-      options={CHOICES[axis].map((value: string) => [
+      options={CHOICES[axis].map((value) => [
         value,
-        translate(`editor.layoutSection.constraints.${axis}Options.${value}`),
+        translate(keyIn(`editor.layoutSection.constraints.${axis}Options`, value)),
       ])}
       onChange={(value) =>
         commitPatch(

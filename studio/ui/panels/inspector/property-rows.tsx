@@ -8,6 +8,7 @@ import {
   useId,
   useState,
 } from 'react'
+import type { TextIn } from '@/base/translate'
 import { propertyHint } from '@/locales/catalogue-names'
 import { type ButtonProps, IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -193,7 +194,10 @@ export function EffectRowHeader(props: EffectRowHeaderProps) {
   )
 }
 
-function EffectButton({ name, ...button }: ButtonProps & { name: string; icon: IconComponent }) {
+function EffectButton({
+  name,
+  ...button
+}: ButtonProps & { name: TextIn<'effects.panel'>; icon: IconComponent }) {
   const translate = useTranslate()
   return <IconButton label={translate(`effects.panel.${name}`)} {...button} />
 }

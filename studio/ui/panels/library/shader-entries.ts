@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
-import type { translate as Translate } from '@/base/translate'
+import { type translate as Translate, translateOr } from '@/base/translate'
 import type { LibraryShader } from '@/gpu/records'
 import { loadShaderLibrary } from '@/gpu/shaders/shader-library'
 import { libraryShaderTexts } from '@/locales/catalogue-names'
@@ -52,7 +52,7 @@ export function shaderEntries(
       id: `shader:${id}`,
       label: name,
       group: translate('shaderLibrary.section', {
-        category: translate(`shaderLibrary.categories.${category}`),
+        category: translateOr(`shaderLibrary.categories.${category}`, category),
       }),
       description: `${description} ${translate('shaderLibrary.credit')}`,
       words: [shader.name, category, 'shader'],

@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide'
 import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
-import type { TextIn } from '@/base/translate'
+import { type TextIn, translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { upscaleVariantsOf } from '@/local-ai/upscale/published-networks'
 import { isTraceablePicture } from '@/render/shapes/convertible-layers'
@@ -177,7 +177,7 @@ function WorkGroups({
               <DropdownMenuSubContent>
                 {upscaleVariants.map((variant) => (
                   <Item key={variant} onSelect={async () => (await upscaling()).upscaleMedia(id, variant)}>
-                    {translate(`media.card.upscaleVariant.${variant}`)}
+                    {translateOr(`media.card.upscaleVariant.${variant}`, variant)}
                   </Item>
                 ))}
               </DropdownMenuSubContent>

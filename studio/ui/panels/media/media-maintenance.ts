@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { proxyKeyOf } from '@/storage/library/proxy-key'
 import { libraryPorts } from '@/storage/ports'
@@ -114,7 +114,7 @@ export function maintenanceOutcomeMessage(
   summary: MaintenanceSummary,
 ): { tone: 'success' | 'error'; message: string } {
   const { total, succeeded, failed, failedItems } = summary
-  const say = (key: string, values: object) =>
+  const say = (key: TextIn<'settings.feedback'>, values: object) =>
     withMissing(translate(`settings.feedback.${key}`, { ...values, action }), summary)
   const names = listNames(failedItems)
   if (total === 0) return { tone: 'success', message: say('noMediaNeededUpdating', {}) }

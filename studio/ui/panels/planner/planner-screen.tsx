@@ -19,7 +19,7 @@ interface PlannerScreenProps {
   onShowEditor(): void
 }
 
-const SUGGESTIONS = ['shorter', 'hook', 'simpler', 'faster']
+const SUGGESTIONS = ['shorter', 'hook', 'simpler', 'faster'] as const
 
 const AgentPanel = lazyPart(async () => (await import('../agent/agent-panel')).AgentPanel)
 

@@ -24,14 +24,13 @@ export function presetUnavailableReason(
   if (items.length === 0) return translate('editor.animatePresets.selectClipFirst')
   for (const item of items) {
     const problem = checkPresetTarget(item, preset)
-    if (problem === 'missing-property') return translate('editor.animatePresets.incompatibleProperty')
-    if (problem && preset.library === 'text') return translate('presets.saved.textOnly')
-    if (problem) {
-      const type: string = isSavedPreset(preset) ? (preset.appliesTo?.[0] ?? '') : ''
-      return translate('editor.animatePresets.incompatibleType', {
-        type: translate(`editor.propertiesSidebar.kind.${type}`),
-      })
-    }
+    if (!problem) continue
+    if (preset.library === 'text') return translate('presets.saved.textOnly')
+    const type = isSavedPreset(preset) && problem === 'type-mismatch' && preset.appliesTo?.[0]
+    if (!type) return translate('editor.animatePresets.incompatibleProperty')
+    return translate('editor.animatePresets.incompatibleType', {
+      type: translate(`editor.propertiesSidebar.kind.${type}`),
+    })
   }
   return null
 }

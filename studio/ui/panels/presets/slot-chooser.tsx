@@ -1,4 +1,4 @@
-import type { TextIn, TextKey } from '@/base/translate'
+import type { TextIn } from '@/base/translate'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './slot-chooser.css'
 
@@ -18,7 +18,7 @@ export function SlotChooser<Slot extends TextIn<'presets.slots'>>(props: SlotCho
     // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a row of equal columns everywhere.
     <div className="quobrix-slot-chooser" role="group" aria-label={translate('presets.slotsLabel')}>
       {slots.map((slot) => {
-        const text = translate<TextKey>(`presets.slots.${slot}`)
+        const text = translate(`presets.slots.${slot}`)
         const isApplied = applied(slot)
         return (
           <button

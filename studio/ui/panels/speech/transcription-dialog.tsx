@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
@@ -48,7 +49,8 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
   const [quantization, setQuantization] = useStoredChoice(PRECISION_KEY, QUANTIZATIONS, 'hybrid')
   const [language, setLanguage] = useStoredChoice(LANGUAGE_KEY, codes, AUTOMATIC)
   const [outputMode, setOutputMode] = useState<OutputMode>('native')
-  const text = (name: string, values?: object) => translateText(`media.transcribe.${name}`, { ...values })
+  const text = (name: TextIn<'media.transcribe'>, values?: object) =>
+    translateText(`media.transcribe.${name}`, { ...values })
   const detected = isHosted ? undefined : DEVICE_MODELS.find(({ id }) => id === model)?.detectedLanguages
 
   const start = async () => {

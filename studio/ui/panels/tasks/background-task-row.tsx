@@ -71,7 +71,7 @@ function BackgroundTaskActions({ task, isElsewhere }: { task: BackgroundTask; is
     { name: 'cancel', isOffered: canCancel(key), run: () => void cancel(key).catch(tell) },
     { name: 'show', isOffered: !isElsewhere && canShow(key), run: () => show(key) },
     { name: 'retry', isOffered: canRetry(key), run: () => void retry(key) },
-  ]
+  ] as const
   const tell = (error: unknown) =>
     notices.error(title, { description: apiErrorMessage(error, translate('common.tryAgain')) })
   return (

@@ -1,5 +1,6 @@
 import { textAnimatorPropertyMeta } from '@/animation/properties/animatable-properties'
 import { newId } from '@/base/ids'
+import type { TextIn } from '@/base/translate'
 import type { TextAnimator, TextAnimatorProperties, TextItem, TextSelector } from '@/document/records'
 import type { FieldFormat } from '../inspector/field-format'
 
@@ -9,7 +10,7 @@ interface PropertyGroup {
   /** What a letter has that is fully moved, when the group is new. */
   initial: TextAnimatorProperties[AnimatorProperty]
   /** Numbers that can have keys; a colour or a plain number has none. */
-  fields?: readonly string[]
+  fields?: readonly TextIn<'textAnimators.fields'>[]
 }
 
 export const PROPERTY_GROUPS: Readonly<Record<AnimatorProperty, PropertyGroup>> = {

@@ -1,10 +1,17 @@
 import { useMemo, useSyncExternalStore } from 'react'
+import type { TextIn } from '@/base/translate'
 import { translateOr } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { fontAxisName } from '@/locales/catalogue-names'
-import { type FontAxis, fontAxisValue, fontOptionsOf, groupFontFeatures } from '@/text/fonts/catalogue'
+import {
+  type FontAxis,
+  type FontFeatureGroup,
+  fontAxisValue,
+  fontOptionsOf,
+  groupFontFeatures,
+} from '@/text/fonts/catalogue'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
@@ -17,7 +24,7 @@ import './font-settings-section.css'
 
 /** More of them fold away. */
 const MOST_UNFOLDED = 8
-const GROUP_IDS: Readonly<Record<string, string>> = {
+const GROUP_IDS: Readonly<Record<FontFeatureGroup, TextIn<'editor.fontSettings.groups'>>> = {
   Ligatures: 'ligatures',
   Numbers: 'figures',
   Capitals: 'capitals',

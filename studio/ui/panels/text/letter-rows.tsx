@@ -1,5 +1,6 @@
 import { AlignVerticalJustifyCenter, AlignVerticalJustifyEnd, AlignVerticalJustifyStart } from 'lucide'
 import { useState } from 'react'
+import { entriesOf } from '@/base/entries-of'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -81,7 +82,7 @@ function PlaceInBoxRow({ items, itemIds }: LetterRowsProps) {
       <ChoiceRow<'top' | 'middle' | 'bottom'>
         label={label}
         value={value}
-        options={Object.entries(COLUMN_PLACES[mode]).map(([name, place]) => [
+        options={entriesOf(COLUMN_PLACES[mode]).map(([name, place]) => [
           place,
           translate(`editor.textSection.${name}`),
         ])}

@@ -1,3 +1,4 @@
+import { keyIn, type TextIn } from '@/base/translate'
 import './selector-rows.css'
 import { useState } from 'react'
 import { checkExpression } from '@/animation/drivers/expression-checks'
@@ -23,19 +24,31 @@ interface ExpressionAmountProps {
 const BASES = ['characters', 'characters-excluding-spaces', 'words', 'lines'] as const
 const MODES = ['add', 'subtract', 'intersect', 'min', 'max', 'difference'] as const
 
+type SelectorType = Exclude<TextSelector['type'], 'expression'>
+type Field = TextIn<`textAnimators.${SelectorType}Settings`>
+type ChoiceTexts =
+  | 'textPanel.units'
+  | 'textPanel.shapes'
+  | 'textPanel.easings'
+  | 'textMotion.orders'
+  | 'textMotion.slots'
+  | 'captionEditor'
+
 type Row =
   /** It can have keys. */
-  | { kind: 'keyed'; field: string }
-  | { kind: 'number'; field: string; min: number; max: number; unit?: string }
-  | { kind: 'choice'; field: string; values: readonly string[]; texts: string }
-  | { kind: 'switch'; field: string }
+  | { kind: 'keyed'; field: Field }
+  | { kind: 'number'; field: Field; min: number; max: number; unit?: string }
+  | {
+      [Texts in ChoiceTexts]: { kind: 'choice'; field: Field; values: readonly TextIn<Texts>[]; texts: Texts }
+    }[ChoiceTexts]
+  | { kind: 'switch'; field: Field }
 
 const percent = { min: 0, max: 100, unit: '%' }
 const signed = { min: -100, max: 100, unit: '%' }
 const seed: Row = { kind: 'number', field: 'randomSeed', min: 0, max: 10_000 }
-const keyed = (...fields: string[]): Row[] => fields.map((field) => ({ kind: 'keyed', field }))
+const keyed = (...fields: Field[]): Row[] => fields.map((field) => ({ kind: 'keyed', field }))
 
-const ROWS: Readonly<Record<Exclude<TextSelector['type'], 'expression'>, readonly Row[]>> = {
+const ROWS: Readonly<Record<SelectorType, readonly Row[]>> = {
   range: [
     { kind: 'choice', field: 'units', values: ['percentage', 'index'], texts: 'textPanel.units' },
     ...keyed('start', 'end', 'offset', 'amount'),
@@ -128,7 +141,7 @@ export function SelectorRows({ item, animatorId, selector, onRemove }: SelectorR
             row={row}
             item={item}
             property={`textAnimator:${animatorId}:selector:${id}:${row.field}`}
-            label={translate(`textAnimators.${type}Settings.${row.field}`)}
+            label={translate(keyIn(`textAnimators.${type}Settings`, row.field))}
             value={(selector as Record<string, unknown>)[row.field]}
             patchOf={(text, value) => patchOf(text, { [row.field]: value })}
             onChange={(value) => change({ [row.field]: value })}
@@ -183,7 +196,7 @@ function SelectorRow({ row, item, property, label, value, patchOf, onChange }: S
         <ChoiceRow
           label={label}
           value={String(value ?? row.values[0])}
-          options={row.values.map((option) => [option, translate(`${row.texts}.${option}`)])}
+          options={row.values.map((option) => [option, translate(keyIn(row.texts, option))])}
           onChange={(next) => onChange(row.field === 'anchor' && next === 'start' ? undefined : next)}
         />
       )

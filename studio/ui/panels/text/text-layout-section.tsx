@@ -1,3 +1,4 @@
+import { keyIn } from '@/base/translate'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { setWritingMode } from '@/text/layout/vertical'
@@ -34,7 +35,7 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
       key={field}
       label={translate(`textPanel.${field}.label`)}
       value={mixedPropertyValue(items, (item) => chosenIn(item as TextItem, field), initialOf(field))}
-      options={CHOICES[field].map((value: string) => [value, translate(`textPanel.${field}.${value}`)])}
+      options={CHOICES[field].map((value) => [value, translate(keyIn(`textPanel.${field}`, value))])}
       onChange={(value) => commitPatch(itemIds, (item) => patchOfChoice(item as TextItem, field, value))}
     />
   )

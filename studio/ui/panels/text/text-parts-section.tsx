@@ -1,4 +1,5 @@
 import { Strikethrough, Underline } from 'lucide'
+import type { TextIn } from '@/base/translate'
 import type { TextItem, TextSpan } from '@/document/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { IconButton } from '@/ui/kit/button'
@@ -39,8 +40,8 @@ export function TextPartsSection({ item }: { item: TextItem }) {
 interface PartFieldProps {
   item: TextItem
   index: number
-  name: string
-  placeholder: string
+  name: TextIn<'editor.textSection'>
+  placeholder: TextIn<'editor.textSection'>
   rows: number
 }
 

@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useMemo, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import { keyIn } from '@/base/translate'
 import { createPresenter, type Presenter } from '@/creation/generation/presenters'
 import { assertDrawableFile } from '@/storage/intake/svg-uses'
 import { Button } from '@/ui/kit/button'
@@ -14,7 +15,7 @@ import './actor-upload-dialog.css'
 import { UploadConsent } from './upload-consent'
 
 const LONGEST_NAME = 60
-const TIPS = { best: ['front', 'light', 'sharp'], avoid: ['covered', 'group', 'filters'] }
+const TIPS = { best: ['front', 'light', 'sharp'], avoid: ['covered', 'group', 'filters'] } as const
 const GENDERS = ['female', 'male'] as const
 const isPhoto = ({ type }: File) => type.startsWith('image/')
 
@@ -92,7 +93,7 @@ function PhotoStep(props: {
             <h3>{translate(`editor.create.avatar.tips.${kind}.title`)}</h3>
             <ul>
               {TIPS[kind].map((tip) => (
-                <li key={tip}>{translate(`editor.create.avatar.tips.${kind}.${tip}`)}</li>
+                <li key={tip}>{translate(keyIn(`editor.create.avatar.tips.${kind}`, tip))}</li>
               ))}
             </ul>
           </section>

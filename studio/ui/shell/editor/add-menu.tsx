@@ -13,6 +13,7 @@ import {
 } from 'lucide'
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import type { TextIn } from '@/base/translate'
 import type { TemplateItem } from '@/document/core/new-items'
 import { IconButton } from '@/ui/kit/button'
 import {
@@ -39,7 +40,7 @@ const SpeechIcon = createIcon(AudioLines, 'SpeechIcon')
 
 interface LayerRow {
   Icon: IconComponent
-  template: Omit<TemplateItem, 'type'>
+  template: Omit<TemplateItem, 'type'> & { label: TextIn<'editor.addLayer'> }
 }
 
 const LAYERS: readonly (LayerRow | 'separator')[] = [

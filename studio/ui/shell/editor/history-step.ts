@@ -13,7 +13,7 @@ export function useHistoryStep(direction: Direction): { label: string; isPossibl
   )
   const isDrawing = useStore(CanvasEditingStore, isDrawingPath)
   const canStepPath = useStore(CanvasEditingStore, ({ pathSteps }) => pathSteps[direction].length > 0)
-  const command = translate(`hotkeys.commands.${direction.toUpperCase()}`)
+  const command = translate(`hotkeys.commands.${direction === 'undo' ? 'UNDO' : 'REDO'}`)
   if (isDrawing) return { label: command, isPossible: canStepPath }
   return { label: entry ? `${command}: ${entry.label}` : command, isPossible: entry !== undefined }
 }

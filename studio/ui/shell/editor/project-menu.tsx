@@ -2,6 +2,7 @@ import type { AppCommand, AppMenuState } from '@quobrix/desktop-bridge/app-menu'
 import { useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -107,7 +108,7 @@ function DesktopRows() {
   const appMenu = getDesktopBridge()?.appMenu
   useEffect(() => void appMenu?.('state').then(setMenu, () => {}), [appMenu])
   if (!appMenu) return null
-  const row = (label: string, command: AppCommand) => (
+  const row = (label: TextIn<'editor.shell'>, command: AppCommand) => (
     <MenuRow
       label={translate(`editor.shell.${label}`)}
       onSelect={() => appMenu(command).catch((error: Error) => notices.error(error.message))}

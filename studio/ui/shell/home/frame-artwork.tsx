@@ -1,11 +1,12 @@
 import type { CSSProperties } from 'react'
+import type { TextIn } from '@/base/translate'
 import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { aspectRatioLabel } from './frames'
 import './frame-artwork.css'
 
 interface FrameTemplate {
-  id: string
+  id: TextIn<'projects.frames'>
   width: number
   height: number
   fps: number

@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { type ChangeEvent, useState } from 'react'
+import { keyIn } from '@/base/translate'
 import { DEFAULT_CANVAS, FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { createProject } from '@/storage/workspace/project-list'
 import { canPickFolder } from '@/storage/workspace/system-picker'
@@ -80,10 +81,10 @@ export default function NewProjectDialog() {
               <FormField label={translate('projects.form.frame')}>
                 <Choice
                   value={preset?.id ?? 'custom'}
-                  options={[...FRAME_PRESETS.map(({ id }) => id), ...(preset ? [] : ['custom'])].map((id) => [
-                    id,
-                    translate(`projects.frames.${id}`),
-                  ])}
+                  options={[
+                    ...FRAME_PRESETS.map(({ id }) => id),
+                    ...(preset ? [] : (['custom'] as const)),
+                  ].map((id) => [id, translate(`projects.frames.${id}`)])}
                   onChange={(id) => {
                     const { width, height } = FRAME_PRESETS.find((one) => one.id === id) ?? values
                     change({ width, height })
@@ -132,9 +133,9 @@ export default function NewProjectDialog() {
                 <FormField key={field} label={translate(`projects.form.${field}`)}>
                   <Choice
                     value={values[field] ?? choices[0]}
-                    options={choices.map((value: string) => [
+                    options={choices.map((value) => [
                       value,
-                      translate(`projects.form.${field}Options.${value}`),
+                      translate(keyIn(`projects.form.${field}Options`, value)),
                     ])}
                     onChange={(value) => change({ [field]: value })}
                   />

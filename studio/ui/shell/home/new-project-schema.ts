@@ -1,6 +1,6 @@
 import '@quobrix/agent-core/no-generated-code'
 import { z } from 'zod'
-import type { translate } from '@/base/translate'
+import type { TextIn, translate } from '@/base/translate'
 import { isSupportedProjectFps, MOTION_BLUR_LIMITS } from '@/document/values/canvas-rules'
 
 const HEX_COLOR = /^#[0-9a-f]{6}([0-9a-f]{2})?$/i
@@ -9,7 +9,7 @@ export type NewProjectValues = z.infer<ReturnType<typeof newProjectSchema>>
 
 /** Its messages are in the language of the given function. */
 export function newProjectSchema(say: typeof translate) {
-  const message = (rule: string) => say(`projects.validation.${rule}`)
+  const message = (rule: TextIn<'projects.validation'>) => say(`projects.validation.${rule}`)
   const { shutterAngle, shutterPhase, samplesPerFrame, adaptiveSampleLimit } = MOTION_BLUR_LIMITS
   const within = ([low, high]: readonly [number, number]) => z.number().min(low).max(high)
   return z.object({

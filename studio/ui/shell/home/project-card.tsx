@@ -101,7 +101,7 @@ function ProjectDetails({ project, onEdit }: Pick<ProjectCardProps, 'project' | 
     ['fps', frameRateText(fps)],
     ['modified', formatRelativeTime(project.updatedAt)],
     ['created', formatRelativeTime(project.createdAt)],
-  ]
+  ] as const
   return (
     <article className="quobrix-project-details">
       <ProjectPicture project={project} />

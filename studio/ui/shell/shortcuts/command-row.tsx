@@ -51,7 +51,7 @@ export function CommandRow(props: CommandRowProps) {
     onChoose(command)
     rebindCommand(command, wanted, holder)
   }
-  const labelled = (key: string) => {
+  const labelled = (key: 'reset' | 'clear') => {
     const label = translate(`projects.settings.hotkeys.${key}`, { name })
     return { 'aria-label': label, 'data-tooltip': label }
   }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { keyIn } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { OnboardingAnswers } from './onboarding-answers'
@@ -40,10 +41,10 @@ export default function OnboardingFlow({ firstName, onSubmit, onClose }: Onboard
       })}
     >
       <ul className="quobrix-onboarding-options">
-        {question.options.map((option: string) => (
+        {question.options.map((option) => (
           <li key={option}>
             <Button variant="secondary" size="lg" onClick={() => answer(option)}>
-              {translate(`onboarding.${question.id}.${option}`)}
+              {translate(keyIn(`onboarding.${question.id}`, option))}
             </Button>
           </li>
         ))}

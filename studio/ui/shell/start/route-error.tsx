@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { captureError } from '@/base/telemetry'
+import type { TextIn } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProjectRefusedError } from '../home/project-launch'
@@ -66,7 +67,7 @@ function BackToProjects() {
   )
 }
 
-const CAUSE_BY_ERROR_NAME: Readonly<Record<string, string | undefined>> = {
+const CAUSE_BY_ERROR_NAME: Readonly<Record<string, TextIn<'app.routeError'> | undefined>> = {
   NotAllowedError: 'causePermission',
   NotFoundError: 'causeMissing',
   NotSupportedError: 'causeUnsupported',

@@ -2,7 +2,7 @@ import { Fragment, type MouseEvent, type SyntheticEvent } from 'react'
 import type { Point } from '@/base/geometry'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { firstOf } from '@/base/known-entries'
-import { translate } from '@/base/translate'
+import { type TextIn, translate } from '@/base/translate'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -77,8 +77,7 @@ export interface ClipMenuRequest {
 }
 
 interface MenuEntry {
-  /** Of `timeline.contextMenu`. */
-  text: string
+  text: TextIn<'timeline.contextMenu'>
   hotkey?: HotkeyCommand
   isShown?: boolean
   isBusy?: boolean
@@ -382,7 +381,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
 /** What turns one layer into others that can be edited piece by piece. */
 function shapeEntries(item: TimelineItem, isAlone: boolean): MenuEntry[] {
   const isTraceable = item.type === 'image' && isTraceablePicture(item.mediaId)
-  const entry = (text: string, run: () => Promise<void>) => ({
+  const entry = (text: MenuEntry['text'], run: () => Promise<void>) => ({
     text,
     isShown: isAlone,
     run: () => void run(),

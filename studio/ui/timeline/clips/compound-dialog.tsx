@@ -1,3 +1,4 @@
+import { keyIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { ItemsStore } from '@/document/core/items-store'
@@ -49,8 +50,8 @@ export function CompoundDialog() {
               )}
             </p>
             <ul>
-              {points.map((point: string) => (
-                <li key={point}>{translate(`timeline.compound.${request.kind}.${point}`)}</li>
+              {points.map((point) => (
+                <li key={point}>{translate(keyIn(`timeline.compound.${request.kind}`, point))}</li>
               ))}
             </ul>
           </div>

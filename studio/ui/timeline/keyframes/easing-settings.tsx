@@ -1,3 +1,4 @@
+import type { TextIn } from '@/base/translate'
 import type { EasingConfig } from '@/document/records'
 import { NumberField } from '@/ui/kit/number-field'
 import { CompactChoice } from '@/ui/kit/select'
@@ -10,7 +11,12 @@ interface EasingSettingsProps {
   onCommit(config: EasingConfig): void
 }
 
-type Setting = readonly [name: string, min: number, max: number, step: number]
+type Setting = readonly [
+  name: TextIn<'timeline.keyframeEditor.easingSettings'>,
+  min: number,
+  max: number,
+  step: number,
+]
 
 const SPRING: readonly Setting[] = [
   ['tension', 0, 500, 1],

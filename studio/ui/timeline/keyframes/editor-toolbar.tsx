@@ -136,7 +136,7 @@ function FrameFields({ sheet, selectedIds }: { sheet: KeySheet; selectedIds: Rea
   const fields = [
     { name: 'clipFrame', value: localFrame, offset: 0 },
     { name: 'timelineFrame', value: globalFrame, offset: from },
-  ]
+  ] as const
   return fields.map(({ name, value, offset }) => (
     <span
       key={name}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
+import { entriesOf } from '@/base/entries-of'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -137,10 +138,10 @@ function ExpressionPresetsList({ onChoose }: { onChoose(source: string): void })
     <Select value="" onValueChange={onChoose}>
       <CompactSelectTrigger aria-label={text('presets')} placeholder={text('choosePreset')} />
       <SelectContent>
-        {Object.entries(EXPRESSION_PRESETS).map(([group, presets]) => (
+        {entriesOf(EXPRESSION_PRESETS).map(([group, presets]) => (
           <SelectGroup key={group}>
             <SelectLabel>{translate(`timeline.keyframeEditor.expression.groups.${group}`)}</SelectLabel>
-            {Object.entries(presets).map(([name, source]) => (
+            {entriesOf(presets).map(([name, source]) => (
               <CompactSelectItem key={name} value={source} title={source}>
                 {translate(`timeline.keyframeEditor.expression.preset.${name}`)}
               </CompactSelectItem>

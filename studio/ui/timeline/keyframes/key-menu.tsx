@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { KeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
+import { entriesOf } from '@/base/entries-of'
 import type { Point } from '@/base/geometry'
 import { notices } from '@/base/notices'
 import { type TextIn, translate } from '@/base/translate'
@@ -37,7 +38,7 @@ const SIDES = ['in', 'out'] as const
 
 const UNSET: TemporalHandle = { influence: 33.3, speed: 0 }
 
-const REFUSAL_KEYS: ReadonlyMap<string, string> = new Map([
+const REFUSAL_KEYS: ReadonlyMap<string, TextIn<'timeline.keyframeEditor.assistant'>> = new Map([
   ['too-few-keys', 'needTwoKeys'],
   ['no-lane', 'needTwoKeys'],
   ['not-numeric', 'numbersOnly'],
@@ -153,7 +154,7 @@ function KeyframeAssistantMenu({ onKeyframeAssistant }: Pick<EasyEaseMenuProps, 
     <DropdownMenuSub>
       <DropdownMenuSubTrigger>{translate('timeline.keyframeEditor.assistant.menu')}</DropdownMenuSubTrigger>
       <DropdownMenuSubContent>
-        {Object.entries(ASSISTANTS).map(([name, type]) => (
+        {entriesOf(ASSISTANTS).map(([name, type]) => (
           <DropdownMenuItem key={type} onSelect={() => onKeyframeAssistant(type)}>
             {translate(`timeline.keyframeEditor.assistant.${name}`)}
           </DropdownMenuItem>

@@ -43,7 +43,9 @@ function wordsOf(property: string, parsed: PropertyKey): string | undefined {
     case 'fontAxis':
       return fontAxisName(parsed.tag)
     case 'pathVertex':
-      return translate(`keyframes.lanes.${parsed.component}`, { number: parsed.index + 1 })
+      return translateOr(`keyframes.lanes.${parsed.component}`, parsed.component, {
+        number: parsed.index + 1,
+      })
     case 'puppetPin':
       return `${translate('keyframes.lanes.puppetPin')} ${parsed.axis.toUpperCase()}`
     case 'audioMix':
@@ -82,18 +84,18 @@ const FIELD_PROPERTIES: Readonly<Record<string, string>> = {
 
 function fieldWord(field: string): string {
   const property = FIELD_PROPERTIES[field]
-  return property ? keyframePropertyLabel(property) : translate(`editor.shapeOperators.${field}`)
+  return property ? keyframePropertyLabel(property) : translateOr(`editor.shapeOperators.${field}`, field)
 }
 
 function animatorWord(field: string): string {
   const [, pair, axis] = /^(position|scale|anchorPoint)([XY])$/.exec(field) ?? []
-  const name = translate(`textAnimators.properties.${pair ?? field}`)
+  const name = translateOr(`textAnimators.properties.${pair ?? field}`, field)
   return axis ? `${name} ${axis}` : name
 }
 
 function selectorWord(field: string): string {
   return translateOr(
     `textAnimators.rangeSettings.${field}`,
-    translate(`textAnimators.wigglySettings.${field}`),
+    translateOr(`textAnimators.wigglySettings.${field}`, field),
   )
 }

@@ -1,5 +1,6 @@
 import { BetweenVerticalStart, ChevronLeft, ChevronRight, Plus, Trash2 } from 'lucide'
 import { secondsToFrames } from '@/base/seconds-to-frames'
+import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { updateMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -52,7 +53,7 @@ function MarkerButton({
   command,
   icon: Icon,
 }: {
-  name: string
+  name: TextIn<'timeline.markers'>
   command: keyof typeof markerHotkeys
   icon: IconComponent
 }) {

@@ -1,20 +1,26 @@
+import type { TextIn } from '@/base/translate'
 import type { LayerStyles } from '@/document/records'
 
 export type StyleName = Exclude<keyof LayerStyles, 'fillOpacity' | 'knockout'>
 
+type Label = TextIn<'editor.layerStyles'>
+type Options = 'gradients' | 'patterns' | 'positions' | 'bevels' | 'techniques' | 'directions'
+type OptionOf<Name extends Options> = TextIn<`editor.layerStyles.${Name}`>
+type ChoiceOptions = { [Name in Options]: [options: Name, values: readonly OptionOf<Name>[]] }[Options]
+
 /** One setting of a style. Numbers and colours name the property that is keyed; the others a field of the style. */
 export type StyleRow =
-  | { kind: 'number'; property: string; label: string }
-  | { kind: 'color'; property: string; label: string }
-  | { kind: 'blend'; field: string; label: string }
-  | { kind: 'choice'; field: string; label: string; options: string; values: readonly string[] }
-  | { kind: 'switch'; field: string; label: string; hint?: string; isOnUnset?: true }
+  | { kind: 'number'; property: string; label: Label }
+  | { kind: 'color'; property: string; label: Label }
+  | { kind: 'blend'; field: string; label: Label }
+  | { kind: 'choice'; field: string; label: Label; options: Options; values: readonly OptionOf<Options>[] }
+  | { kind: 'switch'; field: string; label: Label; hint?: Label; isOnUnset?: true }
   | { kind: 'gradient' }
 
-const number = (property: string, label: string): StyleRow => ({ kind: 'number', property, label })
-const color = (property: string, label = 'color'): StyleRow => ({ kind: 'color', property, label })
-const blend = (field = 'blendMode', label = 'blend'): StyleRow => ({ kind: 'blend', field, label })
-const choice = (field: string, options: string, values: readonly string[]): StyleRow => ({
+const number = (property: string, label: Label): StyleRow => ({ kind: 'number', property, label })
+const color = (property: string, label: Label = 'color'): StyleRow => ({ kind: 'color', property, label })
+const blend = (field = 'blendMode', label: Label = 'blend'): StyleRow => ({ kind: 'blend', field, label })
+const choice = (field: Label, ...[options, values]: ChoiceOptions): StyleRow => ({
   kind: 'choice',
   field,
   label: field,

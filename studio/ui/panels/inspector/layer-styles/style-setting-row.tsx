@@ -1,3 +1,5 @@
+import { entriesOf } from '@/base/entries-of'
+import { keyIn, type TextIn } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { GradientStop, PaintBlendMode, TimelineItem } from '@/document/records'
 import { Segmented } from '@/ui/kit/segmented'
@@ -27,7 +29,7 @@ interface StyleSettingRowProps {
 }
 
 /** As they are grouped where pictures are made. */
-const GROUPS: Readonly<Record<string, readonly PaintBlendMode[]>> = {
+const GROUPS: Readonly<Record<TextIn<'editor.layerStyles.blendGroups'>, readonly PaintBlendMode[]>> = {
   normal: ['normal', 'dissolve', 'dancing-dissolve'],
   darken: [
     ...(['darken', 'multiply', 'color-burn', 'classic-color-burn'] as const),
@@ -91,7 +93,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
     )
   }
   const options = row.values.map(
-    (option) => [option, translate(`editor.layerStyles.${row.options}.${option}`)] as const,
+    (option) => [option, translate(keyIn(`editor.layerStyles.${row.options}`, option))] as const,
   )
   const shown = String(value)
   const choose = (next: string) => onCommit({ [row.field]: next })
@@ -115,7 +117,7 @@ function BlendChoiceRow({ label, value, onChange }: BlendChoiceRowProps) {
       >
         <CompactSelectTrigger aria-label={label} placeholder={translate('editor.shapeSection.mixed')} />
         <SelectContent>
-          {Object.entries(GROUPS).map(([group, modes]) => (
+          {entriesOf(GROUPS).map(([group, modes]) => (
             <SelectGroup key={group}>
               <SelectLabel>{translate(`editor.layerStyles.blendGroups.${group}`)}</SelectLabel>
               {modes.map((mode) => (

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { TextIn } from '@/base/translate'
+import { keyIn, type TextIn } from '@/base/translate'
 import type { StabilisationSettings, VideoItem } from '@/document/records'
 import { hasCameraPath, steadyPatch } from '@/executor/tracking/steady-clip'
 import { Button } from '@/ui/kit/button'
@@ -48,7 +48,7 @@ export function StabilizationSection({ item }: { item: VideoItem }) {
               key={field}
               label={say(`${field}.title`)}
               value={stabilization[field]}
-              options={values.map((value: string) => [value, translate(`tracking.steady.${field}.${value}`)])}
+              options={values.map((value) => [value, translate(keyIn(`tracking.steady.${field}`, value))])}
               onChange={(value) => write({ [field]: value })}
             />
           ))}

@@ -1,4 +1,5 @@
-import type { TextIn, TextKey } from '@/base/translate'
+import { entriesOf } from '@/base/entries-of'
+import type { TextIn } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShapeItem, ShapeOperator } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -21,9 +22,9 @@ export function OperatorRows({ shapes, operator, index, patchOf }: OperatorRowsP
   const commit = (change: object) =>
     commitPatch(itemIds, (shape) => patchOf(shape as ShapeItem, change), 'SET_SHAPE_OPERATORS')
   const optionsOf = <Value extends TextIn<'editor.shapeOperators'>>(values: readonly Value[]) =>
-    values.map((value) => [value, translate<TextKey>(`editor.shapeOperators.${value}`)] as const)
+    values.map((value) => [value, translate(`editor.shapeOperators.${value}`)] as const)
   const { join = 'miter' } = operator.type === 'offset' ? operator : {}
-  const numbers = Object.entries(OPERATORS[operator.type].numbers)
+  const numbers = entriesOf(OPERATORS[operator.type].numbers)
   return (
     <>
       {numbers

@@ -1,9 +1,11 @@
 import { Plus } from 'lucide'
 import { type ReactNode, useMemo } from 'react'
+import { entriesOf } from '@/base/entries-of'
 import { firstOf } from '@/base/known-entries'
+import type { TextIn } from '@/base/translate'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { patchRecord } from '@/document/core/patch-record'
-import type { ShapeBoolean, ShapeItem, ShapeOperator } from '@/document/records'
+import type { ShapeBoolean, ShapeItem, ShapeOperator, ShapeType } from '@/document/records'
 import { isShapeListLocked } from '@/editing/keys/lanes'
 import { isOutlineTooDetailed } from '@/render/shapes/operated-outline'
 import { Button, IconButton } from '@/ui/kit/button'
@@ -60,7 +62,7 @@ function isDrawnInPart(shape: ShapeItem): boolean {
 function Booleans({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
   return (
-    <ShapeList<ShapeBoolean>
+    <ShapeList<ShapeBoolean, ShapeType>
       shapes={shapes}
       prefix="shapeBoolean"
       title={translate('editor.shapeOperators.combine')}
@@ -101,14 +103,14 @@ function Booleans({ shapes }: { shapes: readonly ShapeItem[] }) {
 function Operators({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
   return (
-    <ShapeList<ShapeOperator>
+    <ShapeList<ShapeOperator, ShapeOperator['type']>
       shapes={shapes}
       prefix="shapeOperator"
       title={translate('editor.shapeOperators.operators')}
       addLabel={translate('editor.shapeOperators.add')}
       hint={translate('editor.shapeOperators.hint')}
       kinds={OPERATOR_TYPES}
-      create={(type) => OPERATORS[type as ShapeOperator['type']].fresh}
+      create={(type) => OPERATORS[type].fresh}
       kindOf={({ type }) => type}
       rows={(operator, index, patchOf) => (
         <OperatorRows shapes={shapes} operator={operator} index={index} patchOf={patchOf} />
@@ -117,16 +119,16 @@ function Operators({ shapes }: { shapes: readonly ShapeItem[] }) {
   )
 }
 
-interface ShapeListProps<Entry> {
+interface ShapeListProps<Entry, Kind> {
   shapes: readonly ShapeItem[]
   prefix: 'shapeOperator' | 'shapeBoolean'
   title: string
   addLabel: string
   /** Stands in place of an empty list. */
   hint?: string
-  kinds: readonly string[]
-  create(kind: string): Entry
-  kindOf(entry: Entry): string
+  kinds: readonly Kind[]
+  create(kind: Kind): Entry
+  kindOf(entry: Entry): Kind
   rows(
     entry: Entry,
     index: number,
@@ -135,7 +137,9 @@ interface ShapeListProps<Entry> {
 }
 
 /** The list of the first shape; a change of its order goes to all. */
-function ShapeList<Entry extends ShapeOperator | ShapeBoolean>(props: ShapeListProps<Entry>) {
+function ShapeList<Entry extends ShapeOperator | ShapeBoolean, Kind extends TextIn<'editor.shapeOperators'>>(
+  props: ShapeListProps<Entry, Kind>,
+) {
   const { shapes, prefix, title, addLabel, hint, kinds, create, kindOf, rows } = props
   const translate = useTranslate()
   const field = `${prefix}s` as const
@@ -242,7 +246,7 @@ function Repeater({ shapes }: { shapes: readonly ShapeItem[] }) {
       checked={shapeRepeater !== undefined && shapeRepeater.enabled !== false}
       onToggle={(isOn) => commit({ enabled: isOn ? undefined : false })}
     >
-      {Object.entries(REPEATER_NUMBERS).map(([field, format]) => (
+      {entriesOf(REPEATER_NUMBERS).map(([field, format]) => (
         <NumberRow
           key={field}
           itemIds={itemIds}

@@ -1,3 +1,4 @@
+import { entriesOf } from '@/base/entries-of'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShapeItem, ShapePart, ShapeType } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -37,7 +38,7 @@ export function PartRows({ shapes, part, keyPrefix, partOf, patchOf }: PartRowsP
           }
         />
       )}
-      {Object.entries(PART_BOX).map(([field, format]) => (
+      {entriesOf(PART_BOX).map(([field, format]) => (
         <NumberRow
           key={field}
           itemIds={itemIds}

@@ -5,10 +5,12 @@ import {
   PART_LIMITS,
   REPEATER_LIMITS,
 } from '@quobrix/agent-core/catalogue/setting-limits'
+import type { TextIn } from '@/base/translate'
 import type { ShapeGeometry, ShapeOperator, ShapePart, ShapeRepeater, ShapeType } from '@/document/records'
 import type { FieldFormat } from '../field-format'
 
 type Numbers<Field extends string> = Readonly<Record<Field, FieldFormat>>
+type NamedNumbers = Partial<Numbers<TextIn<'editor.shapeOperators'>>>
 
 const count = ([min, max]: NumberLimits, step = 1): FieldFormat => ({ scale: 1, step, min, max })
 const px = (limits: NumberLimits): FieldFormat => ({ ...count(limits), unit: 'px' })
@@ -68,7 +70,7 @@ const { offset, roundCorners, zigZag, puckerBloat, twist, wiggle } = OPERATOR_LI
 export const OPERATORS: {
   [Type in ShapeOperator['type']]: {
     fresh: Extract<ShapeOperator, { type: Type }>
-    numbers: Readonly<Record<string, FieldFormat>>
+    numbers: NamedNumbers
   }
 } = {
   offset: {
@@ -105,7 +107,7 @@ export const OPERATORS: {
 
 export const NEW_REPEATER: ShapeRepeater = { copies: 3, positionX: 100 }
 
-export const REPEATER_NUMBERS: Readonly<Record<string, FieldFormat>> = {
+export const REPEATER_NUMBERS: NamedNumbers = {
   copies: count(REPEATER_LIMITS.copies),
   offset: count(REPEATER_LIMITS.offset, 0.1),
   positionX: px(REPEATER_LIMITS.positionX),

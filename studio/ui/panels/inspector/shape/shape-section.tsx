@@ -195,7 +195,7 @@ function TransitionSourceRow({ shapes }: { shapes: readonly ShapeItem[] }) {
       tooltip={translate('editor.shapeSection.transitionSourceHint')}
       value={mixedPropertyValue<string>(shapes, (item) => item.transitionSource, 'none')}
       placeholder={translate('editor.shapeSection.mixed')}
-      options={['none', 'outgoing', 'incoming'].map((source) => [
+      options={(['none', 'outgoing', 'incoming'] as const).map((source) => [
         source,
         translate(`editor.shapeSection.transitionSource_${source}`),
       ])}

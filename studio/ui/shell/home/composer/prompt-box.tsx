@@ -2,7 +2,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './prompt-box.css'
 
-const SUGGESTIONS = ['cut', 'vertical', 'teaser', 'explain']
+const SUGGESTIONS = ['cut', 'vertical', 'teaser', 'explain'] as const
 const SUGGESTION_MS = 6_000
 
 interface PromptBoxProps {
@@ -65,5 +65,5 @@ function useSuggestion(isWanted: boolean): string | undefined {
     const timer = setInterval(() => setIndex((last) => (last + 1) % SUGGESTIONS.length), SUGGESTION_MS)
     return () => clearInterval(timer)
   }, [isWanted])
-  return isWanted ? translate(`composer.suggestions.${SUGGESTIONS[index]}`) : undefined
+  return isWanted ? translate(`composer.suggestions.${SUGGESTIONS[index]!}`) : undefined
 }

@@ -37,7 +37,7 @@ export function BlankForm({ run }: { run: QuickToolRun }) {
       onRun={create}
       error={run.error}
       main={
-        <OptionGroup
+        <OptionGroup<typeof frame>
           label={translate('projects.frames.label')}
           value={frame}
           onChange={setFrame}

@@ -1,16 +1,17 @@
 import type { ReactNode } from 'react'
 import './option-group.css'
 
-interface OptionGroupProps {
+interface OptionGroupProps<Id extends string> {
   label: string
-  value: string
-  options: readonly { id: string; name: string; hint?: string; picture?: ReactNode }[]
-  onChange(id: string): void
+  value: Id
+  options: readonly { id: Id; name: string; hint?: string; picture?: ReactNode }[]
+  onChange(id: Id): void
   disabled?: boolean
 }
 
 /** A few choices that are all in sight. */
-export function OptionGroup({ label, value, options, onChange, disabled }: OptionGroupProps) {
+export function OptionGroup<Id extends string>(props: OptionGroupProps<Id>) {
+  const { label, value, options, onChange, disabled } = props
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as a grid in every browser.
     <div className="quobrix-options" role="group" aria-label={label}>

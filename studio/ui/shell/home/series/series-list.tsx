@@ -19,7 +19,7 @@ import './series-list.css'
 
 const NewIcon = createIcon(Plus, 'NewIcon')
 
-const STEPS = ['make', 'save', 'topic']
+const STEPS = ['make', 'save', 'topic'] as const
 
 type ListDialog = { kind: 'choose' } | { kind: 'rename' | 'delete'; series: SeriesRecord }
 

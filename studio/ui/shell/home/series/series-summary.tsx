@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { entriesOf } from '@/base/entries-of'
 import { translate } from '@/base/translate'
 import type { SeriesFlow, SeriesLook, SeriesRecord, SeriesSound } from '@/creation/series/series-record'
 import { formatDurationText } from '@/document/values/timecode'
@@ -73,7 +74,7 @@ function LookFacts({ look: { colors, fonts, captionLook } }: { look: SeriesLook 
 }
 
 function soundText({ presenter, voice, music }: SeriesSound): string {
-  const parts = Object.entries({ presenter, voice, music }).flatMap(([kind, value]) =>
+  const parts = entriesOf({ presenter, voice, music }).flatMap(([kind, value]) =>
     value ? translate(`series.summary.${kind}`, { name: value.name }) : [],
   )
   return parts.join(' · ') || translate('series.summary.noSound')

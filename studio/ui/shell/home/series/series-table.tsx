@@ -29,7 +29,7 @@ export function SeriesTable({ rows, entry }: SeriesTableProps) {
     <table className="quobrix-series-table">
       <thead>
         <tr>
-          {['name', 'episodes', 'drafts', 'latest', 'frame'].map((column) => (
+          {(['name', 'episodes', 'drafts', 'latest', 'frame'] as const).map((column) => (
             <th key={column} scope="col">
               {translate(`series.table.${column}`)}
             </th>
