@@ -188,7 +188,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
   },
   {
     key: 'depthOfField',
-    label: 'Depth of Field',
+    label: 'Depth of field',
     group: 'camera',
     valueType: 'boolean',
     appliesTo: ['camera'],
@@ -196,7 +196,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
   },
   {
     key: 'irisShape',
-    label: 'Iris Shape',
+    label: 'Iris shape',
     group: 'camera',
     valueType: 'enum',
     values: IRIS_SHAPES,
