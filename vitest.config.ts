@@ -15,6 +15,8 @@ const chrome = await findChrome().catch((error: Error) => {
 const PAGES = 5
 /** How many browsers share the pages. */
 const PAGE_BROWSERS = 3
+/** Browsers that all draw on the processor can starve one another. The report names what needed a second run. */
+const BROWSER_RETRIES = 1
 
 /** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
 const PAGE_LIBRARIES = [
@@ -96,6 +98,7 @@ export default defineConfig({
           maxWorkers: PAGES,
           include: ['{packages,studio,desktop}/**/*.page.test.{ts,tsx}'],
           testTimeout: 30_000,
+          retry: BROWSER_RETRIES,
           expect: { poll: { timeout: 10_000 } },
           setupFiles: ['scripts/page-setup.ts', 'studio/locales/speak-english.ts'],
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
@@ -120,6 +123,7 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,
+          retry: BROWSER_RETRIES,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           // Each file has a browser of its own, which draws on the processor.

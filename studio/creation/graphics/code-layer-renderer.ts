@@ -46,6 +46,8 @@ export class CodeLayerRenderer {
     })
     const started = this.awaitAnswer()
     codeLayerHostElement().append(frame)
+    // Until it is laid out its page can draw nothing, and a tab in the background lays out nothing by itself.
+    frame.getBoundingClientRect()
     const timer = setTimeout(() => this.fail(new Error('The scene did not start in time.')), timeoutMs)
     await started.finally(() => clearTimeout(timer))
   }

@@ -378,6 +378,14 @@ it('changes parts for one frame and tells where they lie', async () => {
   expect(await colorsAt(session, [0, {}], ...places)).toEqual([red, clear, clear])
 })
 
+it('waits with its first picture until the browser has laid out its page', async () => {
+  const host = document.querySelector<HTMLElement>('[data-quobrix-code-layers]')!
+  host.style.display = 'none'
+  setTimeout(() => host.style.removeProperty('display'), 300)
+  const session = await openScene({ html: '<div style="width: 40px; height: 40px; background: red"></div>' })
+  expect(await colorsAt(session, [0, {}], [10, 10])).toEqual([red])
+})
+
 it('draws what canvases leave out: filtered backdrops, and depth', async () => {
   const session = await openScene({
     html: `<div id="below"></div><div id="glass"></div>

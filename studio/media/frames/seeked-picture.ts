@@ -1,6 +1,9 @@
 type Picture = Pick<VideoFrame, 'timestamp' | 'duration'>
 
 const LONGEST_WAIT_MS = 500
+const HAVE_CURRENT_DATA = 2
+/** A busy browser may have decoded the first picture, and not have it to draw yet. */
+const LATER: Picture = { timestamp: Number.POSITIVE_INFINITY, duration: null }
 
 /** Pictures that went on being shown for a time that they do not cover, as the last one of a film with longer sound. */
 const lasting = new WeakMap<HTMLVideoElement, { seconds: number; timestamp: number }>()
@@ -39,8 +42,9 @@ function shownPicture(video: HTMLVideoElement): Picture | null {
     const { timestamp, duration } = picture
     picture.close()
     return { timestamp, duration }
-  } catch {
-    return null
+  } catch (error) {
+    const isReadable = (error as DOMException).name === 'InvalidStateError'
+    return isReadable && video.readyState >= HAVE_CURRENT_DATA && video.videoWidth > 0 ? LATER : null
   }
 }
 

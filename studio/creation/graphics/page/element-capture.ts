@@ -10,7 +10,10 @@ interface PaintedCanvas extends HTMLCanvasElement {
 
 export interface ElementCapture {
   canvas: HTMLCanvasElement
-  /** Settles once the canvas takes in what is drawn: after the GPU process began anew, none does for a while. */
+  /**
+   * Settles once the canvas is laid out, which a page is not before the one around it, and takes in what is drawn:
+   * after the GPU process began anew, none does for a while.
+   */
   ready(): Promise<void>
   /** The root on a clear canvas. */
   frame(fill?: string): Promise<ImageBitmap>
@@ -70,7 +73,7 @@ export function createElementCapture(canvas: PaintedCanvas, root: Element): Elem
       const end = performance.now() + LONGEST_RESTORE_MS
       while (performance.now() < end) {
         context.fillRect(0, 0, 1, 1)
-        if (context.getImageData(0, 0, 1, 1).data[3] !== 0) return
+        if (canvas.offsetWidth > 0 && context.getImageData(0, 0, 1, 1).data[3] !== 0) return
         await afterProbeTime()
       }
     },
