@@ -6,7 +6,7 @@ import { installTranslator } from '@/base/translate'
 import { SUPPORTED_TYPES_TEXT } from '@/storage/library/media-types'
 import { errorText } from './error-text'
 import { loadLocaleBundle, textOf } from './load-locale'
-import english from './partials/en/errors'
+import english from './partials/en/start/errors'
 
 test.each([
   ['The font of this scene is odd.', 'The font of this scene is odd.'],

@@ -1,5 +1,5 @@
 import { interfaceLanguage, type TextKey, translate } from '@/base/translate'
-import english from './partials/en/errors'
+import english from './partials/en/start/errors'
 
 /**
  * Errors speak English, as logs, agents and workers need them. The person reads the sentence of their language: lines,

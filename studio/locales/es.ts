@@ -1,3 +1,3 @@
 import { mergeModules } from './text-tree'
 
-export default mergeModules(import.meta.glob('./partials/es/*.ts', { eager: true }))
+export default mergeModules(import.meta.glob('./partials/es/**/*.ts', { eager: true }))

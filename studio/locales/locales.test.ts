@@ -36,7 +36,7 @@ import { resolveLanguage, SUPPORTED_LANGUAGES } from './languages'
 import { loadLocaleBundle, textOf } from './load-locale'
 import { mergeTexts, type TextTree } from './text-tree'
 
-const textModules = import.meta.glob<{ default: TextTree }>('./partials/*/*.ts', {
+const textModules = import.meta.glob<{ default: TextTree }>('./partials/*/**/*.ts', {
   eager: true,
 })
 

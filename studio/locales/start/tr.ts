@@ -1,8 +1,3 @@
 import { mergeModules } from '../text-tree'
 
-export default mergeModules(
-  import.meta.glob(
-    '../partials/tr/{account,agent-chooser,app,app-shell,auth,color-picker,common,composer,creation,errors,hotkeys,language,launch,media,onboarding,privacy,project,project-tabs,projects,quick-tools,run-mode,theme,workspaces}.ts',
-    { eager: true },
-  ),
-)
+export default mergeModules(import.meta.glob('../partials/tr/start/*.ts', { eager: true }))

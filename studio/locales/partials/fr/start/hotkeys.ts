@@ -1,0 +1,19 @@
+export default {
+  hotkeys: {
+    keys: {
+      space: 'Espace',
+      enter: 'Entrée',
+      escape: 'Échap',
+      delete: 'Suppr',
+      insert: 'Inser',
+      home: 'Début',
+      end: 'Fin',
+      pageup: '⇞',
+      pagedown: '⇟',
+      tab: 'Tab',
+      mod: 'Ctrl',
+      alt: 'Alt',
+      shift: 'Maj',
+    },
+  },
+}
