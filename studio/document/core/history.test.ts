@@ -294,6 +294,7 @@ it.each([
   ['UPDATE_TRANSFORMS', { operation: 'move', count: 2 }, 'Move 2 items'],
   ['UPDATE_TRANSFORMS', { count: 3 }, 'Transform 3 items'],
   ['SPLIT_ITEM', {}, 'Split clip'],
+  ['INSERT_FREEZE_FRAME', {}, 'Insert freeze frame'],
   ['SOME_STEP', {}, 'Some step'],
 ])('%s %o reads "%s"', (type, payload, label) => {
   expect(historyLabel(type, payload)).toBe(label)

@@ -12,6 +12,16 @@ export function useHotkeyText(command: HotkeyCommand | undefined): string {
   return useStore(StudioSettingsStore, () => (command ? hotkeyDisplayText(hotkeyBinding(command)) : ''))
 }
 
+/** What has no words of its own is called as the command on its key. */
+export type CommandWords =
+  { label: string; hotkey?: HotkeyCommand } | { label?: undefined; hotkey: HotkeyCommand }
+
+export function useCommandWords({ label, hotkey }: CommandWords): { label: string; keys: string } {
+  const translate = useTranslate()
+  const keys = useHotkeyText(hotkey)
+  return { label: label === undefined ? translate(`hotkeys.commands.${hotkey}`) : label, keys }
+}
+
 export function tooltipWithKeys(label: string, keys: string): string {
   return keys ? `${label} · ${keys}` : label
 }

@@ -1,17 +1,14 @@
 import type { ReactNode } from 'react'
-import type { HotkeyCommand } from '@/base/hotkeys'
 import { DropdownMenuItem, DropdownMenuShortcut } from '@/ui/kit/dropdown-menu'
 import type { IconComponent } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
-import { useHotkeyText } from './hotkey-text'
+import { type CommandWords, useCommandWords } from './hotkey-text'
 import './menu-row.css'
 
-interface MenuRowProps {
+type MenuRowProps = CommandWords & {
   icon?: IconComponent
   /** Stands in the place of an icon. */
   sign?: ReactNode
-  label: string
-  hotkey?: HotkeyCommand
   /** Given for a row that is on or off. */
   isChecked?: boolean
   disabled?: boolean
@@ -20,11 +17,18 @@ interface MenuRowProps {
 }
 
 /** Icon, label, key and a place for the check mark. */
-export function MenuRow({ icon: Icon, sign, label, hotkey, isChecked, onSelect, ...rest }: MenuRowProps) {
-  const keys = useHotkeyText(hotkey)
+export function MenuRow(props: MenuRowProps) {
+  const { icon: Icon, sign, isChecked, disabled, variant, onSelect } = props
+  const { label, keys } = useCommandWords(props)
   const state = isChecked === undefined ? {} : { role: 'menuitemcheckbox', 'aria-checked': isChecked }
   return (
-    <DropdownMenuItem {...state} {...rest} aria-keyshortcuts={keys || undefined} onSelect={onSelect}>
+    <DropdownMenuItem
+      {...state}
+      disabled={disabled}
+      variant={variant}
+      aria-keyshortcuts={keys || undefined}
+      onSelect={onSelect}
+    >
       {Icon && <Icon size={14} />}
       {sign && <span className="quobrix-menu-mark">{sign}</span>}
       {label}

@@ -284,7 +284,6 @@ export default {
     },
     compose: {
       groupSelected: 'Ausgewählte Ebenen gruppieren',
-      ungroup: 'Gruppierung aufheben',
       propertyLinkCycle: 'Mit dieser Verknüpfung würde die Eigenschaft von sich selbst abhängen.',
       parentPickWhipSelf: 'Eine Ebene kann sich nicht selbst übergeordnet sein.',
       parentPickWhipCycle: 'Diese Überordnung würde einen Kreis bilden.',
@@ -295,9 +294,6 @@ export default {
       parentPickWhipUnsupportedTarget: '{{name}} kann keiner Ebene übergeordnet werden.',
       title: 'Bewegung',
       rename: 'Umbenennen',
-      duplicate: 'Duplizieren',
-      copy: 'Kopieren',
-      paste: 'Einfügen',
       parent: 'Übergeordnet',
       noParent: 'Keine',
       parentWhip: 'Auf die Ebene ziehen, der diese folgen soll',

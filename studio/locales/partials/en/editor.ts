@@ -282,7 +282,6 @@ export default {
     },
     compose: {
       groupSelected: 'Group selected layers',
-      ungroup: 'Ungroup',
       propertyLinkCycle: 'This link would make the property depend on itself.',
       parentPickWhipSelf: 'A layer cannot parent itself.',
       parentPickWhipCycle: 'This parent link would create a circular dependency.',
@@ -293,9 +292,6 @@ export default {
       parentPickWhipUnsupportedTarget: '{{name}} cannot be used as a transform parent.',
       title: 'Motion',
       rename: 'Rename',
-      duplicate: 'Duplicate',
-      copy: 'Copy',
-      paste: 'Paste',
       parent: 'Parent',
       noParent: 'None',
       parentWhip: 'Drag to the layer that this one should follow',

@@ -283,7 +283,6 @@ export default {
     },
     compose: {
       groupSelected: 'Agrupar capas seleccionadas',
-      ungroup: 'Desagrupar',
       propertyLinkCycle: 'Con este vínculo, la propiedad dependería de sí misma.',
       parentPickWhipSelf: 'Una capa no puede ser su propia capa padre.',
       parentPickWhipCycle: 'Este emparentamiento crearía una dependencia circular.',
@@ -294,9 +293,6 @@ export default {
       parentPickWhipUnsupportedTarget: '{{name}} no puede ser capa padre.',
       title: 'Movimiento',
       rename: 'Cambiar nombre',
-      duplicate: 'Duplicar',
-      copy: 'Copiar',
-      paste: 'Pegar',
       parent: 'Capa superior',
       noParent: 'Ninguna',
       parentWhip: 'Arrastra hasta la capa que esta debe seguir',

@@ -283,7 +283,6 @@ export default {
     },
     compose: {
       groupSelected: 'Grouper les calques sélectionnés',
-      ungroup: 'Dégrouper',
       propertyLinkCycle: 'Avec cette liaison, la propriété dépendrait d’elle-même.',
       parentPickWhipSelf: 'Un calque ne peut pas être son propre parent.',
       parentPickWhipCycle: 'Ce lien de parenté créerait une dépendance circulaire.',
@@ -294,9 +293,6 @@ export default {
       parentPickWhipUnsupportedTarget: '{{name}} ne peut pas servir de parent de transformation.',
       title: 'Mouvement',
       rename: 'Renommer',
-      duplicate: 'Dupliquer',
-      copy: 'Copier',
-      paste: 'Coller',
       parent: 'Parent',
       noParent: 'Aucun',
       parentWhip: 'Faites glisser vers le calque que celui-ci doit suivre',

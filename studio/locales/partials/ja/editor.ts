@@ -283,7 +283,6 @@ export default {
     },
     compose: {
       groupSelected: '選択したレイヤーをグループ化',
-      ungroup: 'グループ解除',
       propertyLinkCycle: 'このリンクを作ると、プロパティが自分自身を参照してしまいます。',
       parentPickWhipSelf: 'レイヤーを自分自身の親にはできません。',
       parentPickWhipCycle: 'この親子関係を作ると、依存関係が循環してしまいます。',
@@ -294,9 +293,6 @@ export default {
       parentPickWhipUnsupportedTarget: '「{{name}}」はトランスフォームの親にできません。',
       title: 'モーション',
       rename: '名前を変更',
-      duplicate: '複製',
-      copy: 'コピー',
-      paste: 'ペースト',
       parent: '親',
       noParent: 'なし',
       parentWhip: '追従先のレイヤーまでドラッグ',

@@ -283,7 +283,6 @@ export default {
     },
     compose: {
       groupSelected: '선택한 레이어 그룹화',
-      ungroup: '그룹 해제',
       propertyLinkCycle: '이렇게 연결하면 속성이 자기 자신에 종속됩니다.',
       parentPickWhipSelf: '레이어를 자신의 상위 항목으로 지정할 수 없습니다.',
       parentPickWhipCycle: '이렇게 연결하면 순환 종속이 생깁니다.',
@@ -294,9 +293,6 @@ export default {
       parentPickWhipUnsupportedTarget: '“{{name}}” 레이어는 변형의 상위 항목으로 사용할 수 없습니다.',
       title: '모션',
       rename: '이름 변경',
-      duplicate: '복제',
-      copy: '복사',
-      paste: '붙여넣기',
       parent: '상위',
       noParent: '없음',
       parentWhip: '따라갈 레이어로 드래그',

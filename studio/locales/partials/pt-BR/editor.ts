@@ -283,7 +283,6 @@ export default {
     },
     compose: {
       groupSelected: 'Agrupar camadas selecionadas',
-      ungroup: 'Desagrupar',
       propertyLinkCycle: 'Com este vínculo, a propriedade dependeria de si mesma.',
       parentPickWhipSelf: 'Uma camada não pode ser pai de si mesma.',
       parentPickWhipCycle: 'Este vínculo de parentesco criaria uma dependência circular.',
@@ -294,9 +293,6 @@ export default {
       parentPickWhipUnsupportedTarget: '{{name}} não pode ser uma camada pai.',
       title: 'Movimento',
       rename: 'Renomear',
-      duplicate: 'Duplicar',
-      copy: 'Copiar',
-      paste: 'Colar',
       parent: 'Pai',
       noParent: 'Nenhum',
       parentWhip: 'Arraste até a camada que esta deve seguir',

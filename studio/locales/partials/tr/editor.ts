@@ -283,7 +283,6 @@ export default {
     },
     compose: {
       groupSelected: 'Seçili katmanları grupla',
-      ungroup: 'Grubu çöz',
       propertyLinkCycle: 'Bu bağlantı özelliği kendisine bağımlı kılar.',
       parentPickWhipSelf: 'Bir katman kendi üst katmanı olamaz.',
       parentPickWhipCycle: 'Bu üst katman bağlantısı döngüsel bağımlılık oluşturur.',
@@ -294,9 +293,6 @@ export default {
       parentPickWhipUnsupportedTarget: '{{name}} üst katman olarak kullanılamaz.',
       title: 'Hareket',
       rename: 'Yeniden adlandır',
-      duplicate: 'Çoğalt',
-      copy: 'Kopyala',
-      paste: 'Yapıştır',
       parent: 'Üst katman',
       noParent: 'Yok',
       parentWhip: 'Bu katmanın izleyeceği katmana sürükleyin',

@@ -279,7 +279,6 @@ export default {
     },
     compose: {
       groupSelected: '将所选图层编组',
-      ungroup: '取消编组',
       propertyLinkCycle: '此链接会使属性依赖于自身。',
       parentPickWhipSelf: '图层不能成为自己的父级。',
       parentPickWhipCycle: '此父级关系会造成循环依赖。',
@@ -289,9 +288,6 @@ export default {
       parentPickWhipUnsupportedTarget: '“{{name}}”不能用作变换父级。',
       title: '动效',
       rename: '重命名',
-      duplicate: '创建副本',
-      copy: '复制',
-      paste: '粘贴',
       parent: '父级',
       noParent: '无',
       parentWhip: '拖到此图层要跟随的图层上',

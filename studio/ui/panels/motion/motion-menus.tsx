@@ -39,28 +39,18 @@ export function LayerContextMenu({ at, itemId, onClose }: MenuProps & { itemId: 
         onSelect={() => clipHotkeys.GROUP_LAYERS?.()}
       />
       {selected.some(isGroupController) && (
-        <MenuRow
-          label={text('ungroup')}
-          hotkey="UNGROUP_LAYERS"
-          onSelect={() => clipHotkeys.UNGROUP_LAYERS?.()}
-        />
+        <MenuRow hotkey="UNGROUP_LAYERS" onSelect={() => clipHotkeys.UNGROUP_LAYERS?.()} />
       )}
       <DropdownMenuSeparator />
-      <MenuRow label={text('duplicate')} hotkey="DUPLICATE" onSelect={() => duplicateLayers(ids)} />
-      <MenuRow label={text('copy')} hotkey="COPY" onSelect={() => clipHotkeys.COPY?.()} />
+      <MenuRow hotkey="DUPLICATE" onSelect={() => duplicateLayers(ids)} />
+      <MenuRow hotkey="COPY" onSelect={() => clipHotkeys.COPY?.()} />
       <MenuRow
-        label={text('paste')}
         hotkey="PASTE"
         disabled={ClipClipboardStore.getState().itemsClipboard === null}
         onSelect={() => pasteLayers(PlaybackStore.getState().currentFrame)}
       />
       <DropdownMenuSeparator />
-      <MenuRow
-        label={translate('common.delete')}
-        hotkey="DELETE"
-        variant="destructive"
-        onSelect={() => clipHotkeys.DELETE?.()}
-      />
+      <MenuRow hotkey="DELETE" variant="destructive" onSelect={() => clipHotkeys.DELETE?.()} />
     </ContextMenu>
   )
 }
@@ -87,12 +77,7 @@ export function MotionKeyMenu({ at, onClose }: MenuProps) {
         <MenuRow key={easing} label={easingName(easing)} onSelect={() => setSelectedMotionEasing(easing)} />
       ))}
       <DropdownMenuSeparator />
-      <MenuRow
-        label={text('remove')}
-        hotkey="DELETE"
-        variant="destructive"
-        onSelect={removeSelectedMotionKeys}
-      />
+      <MenuRow hotkey="DELETE" variant="destructive" onSelect={removeSelectedMotionKeys} />
     </ContextMenu>
   )
 }

@@ -13,7 +13,6 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { openPlanner } from '../home/planner-stage'
 import { DesktopUpdateStore } from '../start/desktop-updates'
-import { useCommandLabel } from './command-label'
 import { stepHistory, useHistoryStep } from './history-step'
 import { EditorLayoutStore } from './layout-store'
 import { saveOnCommand } from './save-project'
@@ -51,8 +50,8 @@ function ProjectRows({ onExport, onShowShortcuts }: ProjectMenuProps) {
   const { toggleFocusMode, toggleLeftSide, showPanelTab } = EditorLayoutStore.getState()
   return (
     <>
-      <MenuRow label={useCommandLabel('SAVE').label} hotkey="SAVE" onSelect={() => void saveOnCommand()} />
-      <MenuRow label={useCommandLabel('EXPORT').label} hotkey="EXPORT" onSelect={onExport} />
+      <MenuRow hotkey="SAVE" onSelect={() => void saveOnCommand()} />
+      <MenuRow hotkey="EXPORT" onSelect={onExport} />
       <MenuRow label={translate('editor.canvasPanel.open')} onSelect={() => showPanelTab('canvas')} />
       <DropdownMenuSeparator />
       <MenuRow label={translate('planner.planViewLabel')} onSelect={() => forOpenProject(openPlanner)} />
@@ -85,11 +84,7 @@ function ProjectRows({ onExport, onShowShortcuts }: ProjectMenuProps) {
         onSelect={toggleFocusMode}
       />
       <DropdownMenuSeparator />
-      <MenuRow
-        label={useCommandLabel('SHOW_SHORTCUTS').label}
-        hotkey="SHOW_SHORTCUTS"
-        onSelect={onShowShortcuts}
-      />
+      <MenuRow hotkey="SHOW_SHORTCUTS" onSelect={onShowShortcuts} />
       <DesktopRows />
     </>
   )

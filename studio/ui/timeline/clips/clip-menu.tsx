@@ -15,7 +15,7 @@ import { isTransitionCapable } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { requestReverseItems } from '@/editing/clips/clip-modes'
 import { canFreezeAt } from '@/editing/clips/freeze-frame'
-import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
+import { canLinkItems } from '@/editing/clips/links'
 import { joinItems } from '@/editing/clips/split'
 import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
@@ -51,6 +51,7 @@ import { openSpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
 import { TrackingRows } from '@/ui/panels/tracking/tracking-rows'
 import { clipHotkeys } from '../clip-hotkeys'
+import type { CommandWords } from '../hotkey-text'
 import { clearKeyframes, hasKeysBehindEnd, keyedPropertiesOf } from '../keyframes/clear-keyframes'
 import { keyframePropertyLabel } from '../keyframes/property-labels'
 import { BeatRows } from '../markers/beat-rows'
@@ -76,9 +77,7 @@ export interface ClipMenuRequest {
   closerEdge: 'left' | 'right'
 }
 
-interface MenuEntry {
-  text: TextIn<'timeline.contextMenu'>
-  hotkey?: HotkeyCommand
+type MenuEntry = CommandWords & {
   isShown?: boolean
   isBusy?: boolean
   /** Without it the row is not shown. */
@@ -102,7 +101,6 @@ export function requestClipMenu(event: MouseEvent<HTMLElement>, item: TimelineIt
 }
 
 export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest; onClose(): void }) {
-  const translateText = useTranslate()
   const item = ItemsStore.getState().itemById.get(request.itemId)
   const keyedProperties = item ? keyedPropertiesOf(item.id) : []
   if (!item) return null
@@ -122,17 +120,11 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
         <SubjectRow />
         <GenerateRows item={item} />
         {sections.map((entries) => (
-          <Fragment key={firstOf(entries).text}>
+          <Fragment key={keyOf(firstOf(entries))}>
             {entries.map(
-              ({ text, hotkey, isBusy, run }) =>
-                run && (
-                  <MenuRow
-                    key={text}
-                    label={translateText(`timeline.contextMenu.${text}`)}
-                    hotkey={hotkey}
-                    disabled={isBusy}
-                    onSelect={run}
-                  />
+              (entry) =>
+                entry.run && (
+                  <MenuRow key={keyOf(entry)} {...entry} disabled={entry.isBusy} onSelect={entry.run} />
                 ),
             )}
             <DropdownMenuSeparator />
@@ -142,17 +134,11 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
         <BeatRows item={item} />
         {keyedProperties.length > 0 && <KeyframeRows item={item} properties={keyedProperties} />}
         <MenuRow
-          label={translateText('timeline.contextMenu.rippleDelete')}
           hotkey="RIPPLE_DELETE"
           variant="destructive"
           onSelect={() => clipHotkeys.RIPPLE_DELETE?.()}
         />
-        <MenuRow
-          label={translateText('common.delete')}
-          hotkey="DELETE"
-          variant="destructive"
-          onSelect={() => clipHotkeys.DELETE?.()}
-        />
+        <MenuRow hotkey="DELETE" variant="destructive" onSelect={() => clipHotkeys.DELETE?.()} />
       </ContextMenu>
     </div>
   )
@@ -189,9 +175,7 @@ function KeyframeRows({ item, properties }: { item: TimelineItem; properties: re
   return (
     <>
       <DropdownMenuSub>
-        <DropdownMenuSubTrigger>
-          {translateText('timeline.contextMenu.clearKeyframes')}
-        </DropdownMenuSubTrigger>
+        <DropdownMenuSubTrigger>{translateText('hotkeys.commands.CLEAR_KEYFRAMES')}</DropdownMenuSubTrigger>
         <DropdownMenuSubContent>
           <MenuRow
             label={translateText('timeline.contextMenu.clearAll')}
@@ -235,123 +219,102 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
   const { compositionId } = item
   const canReverse =
     (item.type === 'video' || item.type === 'audio' || item.type === 'model') && !hasTimeRemapKeys(item.id)
+  const canGroup =
+    selected.length > 0 && !selected.some(({ type }) => type === 'audio' || type === 'adjustment')
   return [
     [
-      {
-        text: 'groupLayers',
-        hotkey: 'GROUP_LAYERS',
-        isShown:
-          selected.length > 0 && !selected.some(({ type }) => type === 'audio' || type === 'adjustment'),
-        run: () => clipHotkeys.GROUP_LAYERS?.(),
-      },
-      {
-        text: 'ungroupLayers',
-        hotkey: 'UNGROUP_LAYERS',
-        isShown: selected.some(isGroupController),
-        run: () => clipHotkeys.UNGROUP_LAYERS?.(),
-      },
+      { ...command('GROUP_LAYERS', canGroup), label: text('groupLayers') },
+      command('UNGROUP_LAYERS', selected.some(isGroupController)),
     ],
     [
-      { text: 'copyGrade', run: graded && (() => copyClipGrade(graded.id)) },
+      { label: text('copyGrade'), run: graded && (() => copyClipGrade(graded.id)) },
       {
-        text: 'pasteGrade',
+        label: text('pasteGrade'),
         isShown: grade !== null && selected.some(({ type }) => type !== 'audio'),
         run: () => pasteClipGrade(ids),
       },
       {
-        text: 'exportGradeLut',
+        label: text('exportGradeLut'),
         isShown: hasClipGrade(item),
         run: () => void exportClipGradeLut(item.id, translate),
       },
     ],
     [
       {
-        text: 'crossfadeWithPrevious',
+        label: text('crossfadeWithPrevious'),
         hotkey: keyed?.rightClipId === item.id ? 'ADD_CROSSFADE' : undefined,
         isShown: canFadeLeft && (closerEdge === 'left' || !canFadeRight),
         run: () => addCrossfade([item.id], 'left'),
       },
       {
-        text: 'crossfadeWithNext',
+        label: text('crossfadeWithNext'),
         hotkey: keyed?.leftClipId === item.id ? 'ADD_CROSSFADE' : undefined,
         isShown: canFadeRight && (closerEdge === 'right' || !canFadeLeft),
         run: () => addCrossfade([item.id], 'right'),
       },
       {
-        text: 'crossfadeSelected',
+        label: text('crossfadeSelected'),
         hotkey: 'ADD_CROSSFADE',
         isShown: between.length > 0,
         run: () => addCrossfades(between),
       },
       {
-        text: 'transitionSettings',
+        label: text('transitionSettings'),
         isShown: canFadeLeft || canFadeRight || between.length > 0,
         run: () => openTransitionDialog(ids),
       },
     ],
     [
       {
-        text: 'joinWithPrevious',
+        label: text('joinWithPrevious'),
         isShown: hasJoinableLeft && (closerEdge === 'left' || !hasJoinableRight),
         run: leftNeighbor && (() => tellRefusal(joinItems([leftNeighbor.id, item.id]))),
       },
       {
-        text: 'joinWithNext',
+        label: text('joinWithNext'),
         isShown: hasJoinableRight && (closerEdge === 'right' || !hasJoinableLeft),
         run: rightNeighbor && (() => tellRefusal(joinItems([item.id, rightNeighbor.id]))),
       },
       {
-        text: 'joinSelected',
+        label: text('joinSelected'),
         hotkey: 'JOIN_CLIPS',
         isShown: canJoin(selected),
         run: () => tellRefusal(joinItems(ids)),
       },
     ],
     [
-      {
-        text: 'linkClips',
-        hotkey: 'LINK_AUDIO_VIDEO',
-        isShown: canLinkItems(items, ids),
-        run: () => tellRefusal(linkItems(ids)),
-      },
-      {
-        text: 'unlinkClips',
-        hotkey: 'UNLINK_AUDIO_VIDEO',
-        isShown: ids.some((id) => linkedGroupMembers(items, id).length > 1),
-        run: () => tellRefusal(unlinkItems(ids)),
-      },
+      command('LINK_AUDIO_VIDEO', canLinkItems(items, ids)),
+      command(
+        'UNLINK_AUDIO_VIDEO',
+        ids.some((id) => linkedGroupMembers(items, id).length > 1),
+      ),
     ],
     [
       {
-        text: 'generateAudioFromText',
+        label: text('generateAudioFromText'),
         isShown: item.type === 'text' && item.text.trim() !== '',
         run: () => openSpeechDialog(item),
       },
       {
-        text: item.isReversed ? 'unreverse' : 'reverse',
+        label: text(item.isReversed ? 'unreverse' : 'reverse'),
         isShown: canReverse,
         run: () => requestReverseItems([item.id]),
       },
+      command('INSERT_FREEZE_FRAME', canFreezeAt(item, PlaybackStore.getState().currentFrame)),
       {
-        text: 'insertFreezeFrame',
-        hotkey: 'INSERT_FREEZE_FRAME',
-        isShown: canFreezeAt(item, PlaybackStore.getState().currentFrame),
-        run: () => clipHotkeys.INSERT_FREEZE_FRAME?.(),
-      },
-      {
-        text: 'removeSilence',
+        label: text('removeSilence'),
         isShown: spoken.length > 0,
         run: () => SpeechRemovalStore.getState().open({ kind: 'silence', itemIds: spoken }),
       },
       {
-        text: 'removeFillerWords',
+        label: text('removeFillerWords'),
         isShown: spoken.length > 0,
         run: () => SpeechRemovalStore.getState().open({ kind: 'fillers', itemIds: spoken }),
       },
       captionsEntry(item, spoken),
       subtitlesEntry(item),
       {
-        text: 'consolidateCaptionsToSegment',
+        label: text('consolidateCaptionsToSegment'),
         isShown: subtitlesOver(item, items).length > 1,
         run: () => consolidateCaptions(item.id),
       },
@@ -359,18 +322,18 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
     shapeEntries(item, selected.length === 1),
     [
       {
-        text: 'openCompoundClip',
+        label: text('openCompoundClip'),
         run: compositionId
           ? () => CompositionNavigationStore.getState().enterComposition(compositionId)
           : null,
       },
       {
-        text: 'dissolveCompoundClip',
+        label: text('dissolveCompoundClip'),
         isShown: item.type === 'composition',
         run: () => requestDissolve(item.id),
       },
       {
-        text: 'createCompoundClip',
+        label: text('createCompoundClip'),
         isShown: selected.length > 0,
         run: () => requestCompoundClip(ids),
       },
@@ -378,11 +341,24 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
   ]
 }
 
+function text(name: TextIn<'timeline.contextMenu'>): string {
+  return translate(`timeline.contextMenu.${name}`)
+}
+
+/** What the key does, under the same name. */
+function command(hotkey: HotkeyCommand, isShown: boolean): MenuEntry {
+  return { hotkey, isShown, run: () => clipHotkeys[hotkey]?.() }
+}
+
+function keyOf({ label, hotkey }: MenuEntry): string | undefined {
+  return label ?? hotkey
+}
+
 /** What turns one layer into others that can be edited piece by piece. */
 function shapeEntries(item: TimelineItem, isAlone: boolean): MenuEntry[] {
   const isTraceable = item.type === 'image' && isTraceablePicture(item.mediaId)
-  const entry = (text: MenuEntry['text'], run: () => Promise<void>) => ({
-    text,
+  const entry = (name: Parameters<typeof text>[0], run: () => Promise<void>) => ({
+    label: text(name),
     isShown: isAlone,
     run: () => void run(),
   })
@@ -396,9 +372,9 @@ function shapeEntries(item: TimelineItem, isAlone: boolean): MenuEntry[] {
 function captionsEntry(item: TimelineItem, spoken: readonly string[]): MenuEntry {
   const { running, open } = TranscriptionWorkStore.getState()
   const hasCaptions = captionItemOf(ItemsStore.getState().items, item.id) !== null
-  const text = hasCaptions ? 'regenerateCaptions' : 'generateCaptions'
+  const name = hasCaptions ? 'regenerateCaptions' : 'generateCaptions'
   return {
-    text: running ? 'updatingCaptions' : text,
+    label: text(running ? 'updatingCaptions' : name),
     isShown: spoken.length > 0,
     isBusy: running !== null,
     run: () => open({ clipIds: spoken }),
@@ -409,7 +385,7 @@ function captionsEntry(item: TimelineItem, spoken: readonly string[]): MenuEntry
 function subtitlesEntry({ mediaId = '' }: TimelineItem): MenuEntry {
   const media = MediaLibraryStore.getState().mediaById[mediaId]
   return {
-    text: 'extractEmbeddedSubtitles',
+    label: text('extractEmbeddedSubtitles'),
     isBusy: EmbeddedSubtitlePickerStore.getState().extractingId === mediaId,
     run: media && canHoldSubtitles(media) ? () => void extractEmbeddedSubtitles(media) : null,
   }

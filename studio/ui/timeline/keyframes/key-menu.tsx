@@ -79,18 +79,9 @@ export function KeyMenu({ sheet, request, onClose }: KeyMenuProps) {
               onKeyframeAssistant={chooseAssistant}
             />
             <DropdownMenuSeparator />
-            <MenuRow
-              label={translate('timeline.keyframeEditor.copy')}
-              hotkey="COPY"
-              onSelect={() => copySelectedKeyframes()}
-            />
+            <MenuRow hotkey="COPY" onSelect={() => copySelectedKeyframes()} />
             <MenuRow label={translate('presets.saved.saveKeys')} onSelect={savePreset} />
-            <MenuRow
-              label={translate('timeline.keyframeEditor.remove')}
-              hotkey="DELETE"
-              variant="destructive"
-              onSelect={removeSelectedKeys}
-            />
+            <MenuRow hotkey="DELETE" variant="destructive" onSelect={removeSelectedKeys} />
           </>
         )}
       </ContextMenu>

@@ -1,6 +1,6 @@
 import { BetweenVerticalStart, ChevronLeft, ChevronRight, Plus, Trash2 } from 'lucide'
+import type { HotkeyCommand } from '@/base/hotkeys'
 import { secondsToFrames } from '@/base/seconds-to-frames'
-import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { updateMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -32,10 +32,10 @@ export function MarkersPanel() {
     <section className="quobrix-markers-panel" aria-label={translate('timeline.markers.title')}>
       <header>
         <h3>{translate('timeline.markers.title')}</h3>
-        <MarkerButton name="previous" command="PREVIOUS_MARKER" icon={PreviousIcon} />
-        <MarkerButton name="next" command="NEXT_MARKER" icon={NextIcon} />
-        <MarkerButton name="add" command="ADD_MARKER" icon={AddIcon} />
-        <MarkerButton name="addOnClip" command="ADD_CLIP_MARKER" icon={AddOnClipIcon} />
+        <MarkerButton command="PREVIOUS_MARKER" icon={PreviousIcon} />
+        <MarkerButton command="NEXT_MARKER" icon={NextIcon} />
+        <MarkerButton command="ADD_MARKER" icon={AddIcon} />
+        <MarkerButton command="ADD_CLIP_MARKER" icon={AddOnClipIcon} />
       </header>
       {selected ? (
         <MarkerFields key={selected.id} marker={selected} />
@@ -48,18 +48,15 @@ export function MarkersPanel() {
   )
 }
 
-function MarkerButton({
-  name,
-  command,
-  icon: Icon,
-}: {
-  name: TextIn<'timeline.markers'>
-  command: keyof typeof markerHotkeys
+interface MarkerButtonProps {
+  command: HotkeyCommand
   icon: IconComponent
-}) {
+}
+
+function MarkerButton({ command, icon }: MarkerButtonProps) {
   const translate = useTranslate()
-  const label = translate(`timeline.markers.${name}`)
-  return <IconButton icon={Icon} label={label} onClick={() => markerHotkeys[command]?.run()} />
+  const label = translate(`hotkeys.commands.${command}`)
+  return <IconButton icon={icon} label={label} onClick={() => markerHotkeys[command]?.run()} />
 }
 
 function MarkerFields({ marker }: { marker: Marker }) {
@@ -69,7 +66,7 @@ function MarkerFields({ marker }: { marker: Marker }) {
   const setLength = (seconds: number) =>
     updateMarker(id, { durationInFrames: secondsToFrames(seconds, fps) || undefined })
   const setNote = (typed: string) => updateMarker(id, { note: typed.trim() || undefined })
-  const removeLabel = translate('projects.settings.hotkeys.items.removeMarker')
+  const removeLabel = translate('hotkeys.commands.REMOVE_MARKER')
   return (
     <>
       <div className="quobrix-marker-fields">

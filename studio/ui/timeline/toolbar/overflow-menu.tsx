@@ -9,16 +9,13 @@ import {
   Trash2,
 } from 'lucide'
 import { type ReactNode, useState } from 'react'
-import { StudioSettingsStore } from '@/base/settings'
+import { entriesOf } from '@/base/entries-of'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { clearInOutPoints, setInPoint, setOutPoint } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
-import { TimelineZoomStore } from '@/document/core/zoom-store'
-import { splitAtPlayhead } from '@/editing/clips/split'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
 import type { FrameRange } from '@/editing/records'
 import {
@@ -34,20 +31,8 @@ import { MarkerPanelStore } from '../markers/marker-panel-store'
 import { MenuRow } from '../menu-row'
 import { ClearTimelineDialog, canClearTimeline } from './clear-timeline-dialog'
 import { ToolRows } from './tool-menu'
+import { COMMANDS_BY_GROUP, type ToolbarCommand, type ToolbarCommands } from './toolbar-commands'
 import type { ToolbarGroup } from './toolbar-folding'
-import {
-  GraphIcon,
-  KeyframesIcon,
-  LinkedIcon,
-  MinimizeIcon,
-  SnapIcon,
-  SplitIcon,
-  toggleGraphMode,
-  toggleKeyframeEditor,
-  toggleLinkedSelection,
-  useToolbarLabels,
-} from './toolbar-state'
-import { type ZoomHandlers, ZoomInIcon, ZoomOutIcon, ZoomToFitIcon } from './zoom-control'
 
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
 const AskIcon = createIcon(MessageCircleQuestion, 'AskIcon')
@@ -62,9 +47,7 @@ export interface OverflowMenuProps {
   folded: ReadonlySet<ToolbarGroup>
   editsLocked: boolean
   totalFrames: number
-  zoomHandlers?: ZoomHandlers
-  isMinimized: boolean
-  onToggleMinimized?(): void
+  commands: ToolbarCommands
   onAskAboutSpan?(span: FrameRange): void
   /** The rows about tracks. */
   trackRows: ReactNode
@@ -97,75 +80,17 @@ export function OverflowMenu(props: OverflowMenuProps) {
   )
 }
 
-function FoldedRows({
-  folded,
-  editsLocked,
-  zoomHandlers,
-  isMinimized,
-  onToggleMinimized,
-}: OverflowMenuProps) {
-  const translate = useTranslate()
-  const labels = useToolbarLabels(isMinimized)
-  const isSnapping = useStore(useTimelineStore, (state) => state.snapEnabled)
-  const isLinked = useStore(StudioSettingsStore, (state) => state.linkedSelectionEnabled)
-  const areKeyframesOpen = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
-  const { zoomIn, zoomOut } = TimelineZoomStore.getState()
+function FoldedRows({ folded, commands }: OverflowMenuProps) {
   return (
     <>
       {folded.has('tool') && <ToolRows />}
-      {folded.has('snap') && (
-        <>
-          <MenuRow
-            icon={SnapIcon}
-            label={labels.snapping}
-            hotkey="TOGGLE_SNAP"
-            isChecked={isSnapping}
-            onSelect={useTimelineStore.getState().toggleSnap}
-          />
-          <MenuRow
-            icon={LinkedIcon}
-            label={labels.linked}
-            isChecked={isLinked}
-            onSelect={toggleLinkedSelection}
-          />
-        </>
-      )}
-      {folded.has('split') && (
-        <MenuRow icon={SplitIcon} label={labels.split} disabled={editsLocked} onSelect={splitAtPlayhead} />
-      )}
-      {folded.has('zoom') && (
-        <>
-          <MenuRow
-            icon={ZoomInIcon}
-            label={translate('timeline.header.zoomIn')}
-            onSelect={zoomHandlers?.handleZoomIn ?? zoomIn}
-          />
-          <MenuRow
-            icon={ZoomOutIcon}
-            label={translate('timeline.header.zoomOut')}
-            onSelect={zoomHandlers?.handleZoomOut ?? zoomOut}
-          />
-          <MenuRow
-            icon={ZoomToFitIcon}
-            label={translate('timeline.header.zoomToFit')}
-            disabled={!zoomHandlers}
-            onSelect={() => zoomHandlers?.handleZoomToFit()}
-          />
-        </>
-      )}
-      {folded.has('keyframes') && (
-        <>
-          <MenuRow icon={KeyframesIcon} label={labels.keyframes} onSelect={toggleKeyframeEditor} />
-          {areKeyframesOpen && <MenuRow icon={GraphIcon} label={labels.graph} onSelect={toggleGraphMode} />}
-        </>
-      )}
-      {folded.has('minimize') && onToggleMinimized && (
-        <MenuRow
-          icon={MinimizeIcon}
-          label={labels.minimize}
-          hotkey="TOGGLE_TIMELINE"
-          onSelect={onToggleMinimized}
-        />
+      {entriesOf(COMMANDS_BY_GROUP).map(
+        ([group, names]) =>
+          folded.has(group) &&
+          names.map((name) => {
+            const command: ToolbarCommand | false | undefined = commands[name]
+            return command && <MenuRow key={name} {...command} onSelect={command.onClick} />
+          }),
       )}
     </>
   )
@@ -178,25 +103,9 @@ function SpanRows({ totalFrames, onAskAboutSpan }: OverflowMenuProps) {
   const currentFrame = () => PlaybackStore.getState().currentFrame
   return (
     <>
-      <MenuRow
-        sign="["
-        label={translate('timeline.header.setInPoint')}
-        hotkey="MARK_IN"
-        onSelect={() => setInPoint(currentFrame())}
-      />
-      <MenuRow
-        sign="]"
-        label={translate('timeline.header.setOutPoint')}
-        hotkey="MARK_OUT"
-        onSelect={() => setOutPoint(currentFrame())}
-      />
-      <MenuRow
-        sign=" "
-        label={translate('timeline.header.clearInOutPoints')}
-        hotkey="CLEAR_IN_OUT"
-        disabled={!hasSpan}
-        onSelect={clearInOutPoints}
-      />
+      <MenuRow sign="[" hotkey="MARK_IN" onSelect={() => setInPoint(currentFrame())} />
+      <MenuRow sign="]" hotkey="MARK_OUT" onSelect={() => setOutPoint(currentFrame())} />
+      <MenuRow sign=" " hotkey="CLEAR_IN_OUT" disabled={!hasSpan} onSelect={clearInOutPoints} />
       {openComposition2D() && (
         <MenuRow
           icon={TrimIcon}
@@ -238,29 +147,16 @@ function MarkerRows() {
   const run = (command: keyof typeof markerHotkeys) => () => markerHotkeys[command]?.run()
   return (
     <>
-      <MenuRow
-        icon={MarkerIcon}
-        label={translate('timeline.markers.add')}
-        hotkey="ADD_MARKER"
-        onSelect={run('ADD_MARKER')}
-      />
-      <MenuRow
-        sign=" "
-        label={translate('timeline.markers.addOnClip')}
-        hotkey="ADD_CLIP_MARKER"
-        disabled={isEmpty}
-        onSelect={run('ADD_CLIP_MARKER')}
-      />
+      <MenuRow icon={MarkerIcon} hotkey="ADD_MARKER" onSelect={run('ADD_MARKER')} />
+      <MenuRow sign=" " hotkey="ADD_CLIP_MARKER" disabled={isEmpty} onSelect={run('ADD_CLIP_MARKER')} />
       <MenuRow
         icon={PreviousIcon}
-        label={translate('timeline.markers.previous')}
         hotkey="PREVIOUS_MARKER"
         disabled={markerCount === 0}
         onSelect={run('PREVIOUS_MARKER')}
       />
       <MenuRow
         icon={NextIcon}
-        label={translate('timeline.markers.next')}
         hotkey="NEXT_MARKER"
         disabled={markerCount === 0}
         onSelect={run('NEXT_MARKER')}

@@ -1,46 +1,27 @@
 import './timeline-toolbar.css'
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import { bindHotkey } from '@/base/hotkeys'
-import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { clearInOutPoints } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import { timecodeText } from '@/document/values/timecode'
-import { splitAtPlayhead } from '@/editing/clips/split'
 import type { FrameRange } from '@/editing/records'
 import { Button } from '@/ui/kit/button'
 import { Separator } from '@/ui/kit/separator'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { KeyframeEditorModeStore } from '../keyframes/editor-mode'
 import { OverflowMenu } from './overflow-menu'
 import { SequenceTabs } from './sequence-tabs'
 import { ToolMenu } from './tool-menu'
 import { ToolbarButton } from './toolbar-button'
-import {
-  GraphIcon,
-  KeyframesIcon,
-  LinkedIcon,
-  MinimizeIcon,
-  RestoreIcon,
-  SnapIcon,
-  SplitIcon,
-  toggleGraphMode,
-  toggleKeyframeEditor,
-  toggleLinkedSelection,
-  useToolbarLabels,
-  useToolbarState,
-} from './toolbar-state'
-import { ZoomControl, type ZoomHandlers } from './zoom-control'
+import { COMMANDS_BY_GROUP, type ToolbarSettings, useToolbarCommands } from './toolbar-commands'
+import { useToolbarState } from './toolbar-state'
+import { ZoomControl } from './zoom-control'
 
-export interface TimelineToolbarProps {
+export interface TimelineToolbarProps extends ToolbarSettings {
   fps: number
   totalFrames: number
-  zoomHandlers?: ZoomHandlers
-  isMinimized?: boolean
-  onToggleMinimized?(): void
   onAskAboutSpan?(span: FrameRange): void
   /** Beside the sequence tabs. */
   status?: ReactNode
@@ -58,16 +39,18 @@ interface ReadoutProps {
 }
 
 export function TimelineToolbar(props: TimelineToolbarProps) {
-  const { fps, totalFrames, zoomHandlers, isMinimized = false, onToggleMinimized } = props
+  const { fps, totalFrames, zoomHandlers, onToggleMinimized } = props
   const translate = useTranslate()
   const strip = useRef<HTMLDivElement>(null)
   const center = useRef<HTMLDivElement>(null)
   const { folded, editsLocked } = useToolbarState(strip, center)
-  const labels = useToolbarLabels(isMinimized)
-  const isLinked = useStore(StudioSettingsStore, (state) => state.linkedSelectionEnabled)
-  const isSnapping = useStore(useTimelineStore, (state) => state.snapEnabled)
-  const areKeyframesOpen = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
-  const isGraph = useStore(KeyframeEditorModeStore, (state) => state.mode === 'graph')
+  const commands = useToolbarCommands(props)
+  const buttonsOf = (group: keyof typeof COMMANDS_BY_GROUP) =>
+    !folded.has(group) &&
+    COMMANDS_BY_GROUP[group].map((name) => {
+      const command = commands[name]
+      return command && <ToolbarButton key={name} {...command} />
+    })
 
   useEffect(
     () => (onToggleMinimized ? bindHotkey('TOGGLE_TIMELINE', () => onToggleMinimized()) : undefined),
@@ -96,32 +79,8 @@ export function TimelineToolbar(props: TimelineToolbarProps) {
       <div className="quobrix-toolbar-end">
         {props.leadingControl}
         {!folded.has('tool') && <ToolMenu />}
-        {!folded.has('snap') && (
-          <>
-            <ToolbarButton
-              icon={SnapIcon}
-              label={labels.snapping}
-              hotkey="TOGGLE_SNAP"
-              isPressed={isSnapping}
-              onClick={useTimelineStore.getState().toggleSnap}
-            />
-            <ToolbarButton
-              icon={LinkedIcon}
-              label={labels.linked}
-              isPressed={isLinked}
-              onClick={toggleLinkedSelection}
-            />
-          </>
-        )}
-        {!folded.has('split') && (
-          <ToolbarButton
-            icon={SplitIcon}
-            label={labels.split}
-            hotkey="SPLIT_AT_PLAYHEAD"
-            disabled={editsLocked}
-            onClick={splitAtPlayhead}
-          />
-        )}
+        {buttonsOf('snap')}
+        {buttonsOf('split')}
         {props.addMenu && (
           <div className="quobrix-toolbar-slot" inert={editsLocked}>
             {props.addMenu}
@@ -131,43 +90,17 @@ export function TimelineToolbar(props: TimelineToolbarProps) {
         {!folded.has('zoom') && zoomHandlers && (
           <>
             <Separator orientation="vertical" />
-            <ZoomControl handlers={zoomHandlers} />
+            <ZoomControl commands={commands} onZoomTo={zoomHandlers.handleZoomChange} />
           </>
         )}
         <Separator orientation="vertical" />
-        {!folded.has('keyframes') && (
-          <>
-            <ToolbarButton
-              icon={KeyframesIcon}
-              label={labels.keyframes}
-              isPressed={areKeyframesOpen}
-              onClick={toggleKeyframeEditor}
-            />
-            {areKeyframesOpen && (
-              <ToolbarButton
-                icon={GraphIcon}
-                label={labels.graph}
-                isPressed={isGraph}
-                onClick={toggleGraphMode}
-              />
-            )}
-          </>
-        )}
-        {!folded.has('minimize') && onToggleMinimized && (
-          <ToolbarButton
-            icon={isMinimized ? RestoreIcon : MinimizeIcon}
-            label={labels.minimize}
-            hotkey="TOGGLE_TIMELINE"
-            onClick={onToggleMinimized}
-          />
-        )}
+        {buttonsOf('keyframes')}
+        {buttonsOf('minimize')}
         <OverflowMenu
           folded={folded}
           editsLocked={editsLocked}
           totalFrames={totalFrames}
-          zoomHandlers={zoomHandlers}
-          isMinimized={isMinimized}
-          onToggleMinimized={onToggleMinimized}
+          commands={commands}
           onAskAboutSpan={props.onAskAboutSpan}
           trackRows={props.trackRows}
         />
@@ -187,7 +120,7 @@ function SpanReadout({ fps, totalFrames }: ReadoutProps) {
       variant="ghost"
       size="xs"
       className="quobrix-timeline-readout"
-      data-tooltip={translate('timeline.header.clearInOutPoints')}
+      data-tooltip={translate('hotkeys.commands.CLEAR_IN_OUT')}
       onClick={clearInOutPoints}
     >
       {`[ ${timecodeText(start, fps)} – ${timecodeText(end, fps)} ]`}

@@ -1,28 +1,11 @@
-import type { HotkeyCommand } from '@/base/hotkeys'
 import { Button } from '@/ui/kit/button'
-import type { IconComponent } from '@/ui/kit/icon'
-import { tooltipWithKeys, useHotkeyText } from '../hotkey-text'
-
-interface ToolbarButtonProps {
-  icon: IconComponent
-  label: string
-  hotkey?: HotkeyCommand
-  /** Given for a switch. */
-  isPressed?: boolean
-  disabled?: boolean
-  onClick(): void
-}
+import { tooltipWithKeys, useCommandWords } from '../hotkey-text'
+import type { ToolbarCommand } from './toolbar-commands'
 
 /** An icon whose tooltip tells its name and its key. */
-export function ToolbarButton({
-  icon: Icon,
-  label,
-  hotkey,
-  isPressed,
-  disabled,
-  onClick,
-}: ToolbarButtonProps) {
-  const keys = useHotkeyText(hotkey)
+export function ToolbarButton(command: ToolbarCommand) {
+  const { icon: Icon, isPressed, disabled, onClick } = command
+  const { label, keys } = useCommandWords(command)
   return (
     <Button
       variant="ghost"

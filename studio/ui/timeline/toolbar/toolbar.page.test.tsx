@@ -94,6 +94,9 @@ test('a narrow strip moves its controls into the menu', async () => {
   await userEvent.click(page.getByRole('button').last())
   await expect.element(page.getByRole('menuitemcheckbox', { name: /snapping/i })).toBeVisible()
   await expect.element(page.getByRole('menuitem', { name: /Zoom to fit/ })).toHaveAttribute('data-disabled')
+  await expect
+    .element(page.getByRole('menuitem', { name: /Split/ }))
+    .toHaveAttribute('aria-keyshortcuts', 'Ctrl+K')
 })
 
 test('a composition is trimmed to its points, once both are set', async () => {

@@ -1,16 +1,11 @@
-import { UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide'
 import { useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL, TimelineZoomStore } from '@/document/core/zoom-store'
-import { createIcon } from '@/ui/kit/icon'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PIXELS_PER_SECOND_AT_LEVEL_1 } from '../viewport/scale'
 import { ToolbarButton } from './toolbar-button'
-
-export const ZoomInIcon = createIcon(ZoomIn, 'ZoomInIcon')
-export const ZoomOutIcon = createIcon(ZoomOut, 'ZoomOutIcon')
-export const ZoomToFitIcon = createIcon(UnfoldHorizontal, 'ZoomToFitIcon')
+import type { ToolbarCommands } from './toolbar-commands'
 
 export interface ZoomHandlers {
   handleZoomChange(level: number): void
@@ -19,10 +14,15 @@ export interface ZoomHandlers {
   handleZoomToFit(): void
 }
 
+interface ZoomControlProps {
+  commands: Pick<ToolbarCommands, 'zoomIn' | 'zoomOut' | 'zoomToFit'>
+  onZoomTo(level: number): void
+}
+
 const ZOOM_RANGE = MAX_ZOOM_LEVEL / MIN_ZOOM_LEVEL
 
 /** Equal ways on the slider multiply the scale equally. */
-export function ZoomControl({ handlers }: { handlers: ZoomHandlers }) {
+export function ZoomControl({ commands, onZoomTo }: ZoomControlProps) {
   const translate = useTranslate()
   // The scale of the clips rests while a gesture runs, and so does this view.
   const pixelsPerSecond = useStore(TimelineZoomStore, (state) => state.contentPixelsPerSecond)
@@ -33,16 +33,11 @@ export function ZoomControl({ handlers }: { handlers: ZoomHandlers }) {
   const place = dragged ?? Math.log(level / MIN_ZOOM_LEVEL) / Math.log(ZOOM_RANGE)
   const zoomTo = (next: number) => {
     setDragged(next)
-    handlers.handleZoomChange(MIN_ZOOM_LEVEL * ZOOM_RANGE ** next)
+    onZoomTo(MIN_ZOOM_LEVEL * ZOOM_RANGE ** next)
   }
   return (
     <div className="quobrix-timeline-zoom">
-      <ToolbarButton
-        icon={ZoomOutIcon}
-        label={translate('timeline.header.zoomOut')}
-        hotkey="ZOOM_OUT_TIMELINE"
-        onClick={handlers.handleZoomOut}
-      />
+      <ToolbarButton {...commands.zoomOut} />
       <Slider
         label={translate('timeline.header.zoom')}
         min={0}
@@ -52,18 +47,8 @@ export function ZoomControl({ handlers }: { handlers: ZoomHandlers }) {
         onLiveChange={zoomTo}
         onCommit={() => {}}
       />
-      <ToolbarButton
-        icon={ZoomInIcon}
-        label={translate('timeline.header.zoomIn')}
-        hotkey="ZOOM_IN_TIMELINE"
-        onClick={handlers.handleZoomIn}
-      />
-      <ToolbarButton
-        icon={ZoomToFitIcon}
-        label={translate('timeline.header.zoomToFit')}
-        hotkey="FIT_TIMELINE"
-        onClick={handlers.handleZoomToFit}
-      />
+      <ToolbarButton {...commands.zoomIn} />
+      <ToolbarButton {...commands.zoomToFit} />
     </div>
   )
 }

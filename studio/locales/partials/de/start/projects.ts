@@ -26,9 +26,6 @@ export default {
           markers: 'Marker und Bereich',
           keyframes: 'Keyframes',
         },
-        items: {
-          removeMarker: 'Marker entfernen',
-        },
         custom: 'Eigene',
         unassigned: 'Keine Taste',
         importedCommands_one: '{{count}} Befehl importiert',

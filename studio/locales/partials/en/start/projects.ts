@@ -25,9 +25,6 @@ export default {
           markers: 'Markers and range',
           keyframes: 'Keyframes',
         },
-        items: {
-          removeMarker: 'Remove the marker',
-        },
         custom: 'Custom',
         unassigned: 'No key',
         importedCommands_one: '{{count}} command imported',

@@ -26,9 +26,6 @@ export default {
           markers: 'Marcadores e intervalo',
           keyframes: 'Fotogramas clave',
         },
-        items: {
-          removeMarker: 'Quitar el marcador',
-        },
         custom: 'Personalizado',
         unassigned: 'Sin tecla',
         importedCommands_one: '{{count}} comando importado',

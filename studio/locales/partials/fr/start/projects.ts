@@ -26,9 +26,6 @@ export default {
           markers: 'Marqueurs et plage',
           keyframes: 'Images clés',
         },
-        items: {
-          removeMarker: 'Supprimer le marqueur',
-        },
         custom: 'Personnalisé',
         unassigned: 'Aucune touche',
         importedCommands_one: '{{count}} commande importée',

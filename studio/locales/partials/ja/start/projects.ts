@@ -26,9 +26,6 @@ export default {
           markers: 'マーカーと範囲',
           keyframes: 'キーフレーム',
         },
-        items: {
-          removeMarker: 'マーカーを削除',
-        },
         custom: 'カスタム',
         unassigned: 'キーなし',
         importedCommands_one: '{{count}}個のコマンドを読み込みました',

@@ -26,9 +26,6 @@ export default {
           markers: '마커와 범위',
           keyframes: '키프레임',
         },
-        items: {
-          removeMarker: '마커 제거',
-        },
         custom: '사용자 정의',
         unassigned: '키 없음',
         importedCommands_one: '명령 {{count}}개를 가져왔습니다',

@@ -26,9 +26,6 @@ export default {
           markers: 'Marcadores e intervalo',
           keyframes: 'Quadros-chave',
         },
-        items: {
-          removeMarker: 'Remover o marcador',
-        },
         custom: 'Personalizado',
         unassigned: 'Sem tecla',
         importedCommands_one: '{{count}} comando importado',

@@ -26,9 +26,6 @@ export default {
           markers: 'İşaretçiler ve aralık',
           keyframes: 'Anahtar kareler',
         },
-        items: {
-          removeMarker: 'İşaretçiyi sil',
-        },
         custom: 'Özel',
         unassigned: 'Tuş yok',
         importedCommands_one: '{{count}} komut içe aktarıldı',

@@ -25,9 +25,6 @@ export default {
           markers: '标记与范围',
           keyframes: '关键帧',
         },
-        items: {
-          removeMarker: '移除标记',
-        },
         custom: '自定义',
         unassigned: '未设置按键',
         importedCommands_one: '已导入 {{count}} 个命令',
