@@ -14,7 +14,7 @@ const LIST_LABELS: Record<string, string> = {
   shapeMorph: 'Morph target',
 }
 
-const AXIS_LABELS: Record<string, string> = {
+export const FONT_AXIS_LABELS = {
   wght: 'Weight',
   wdth: 'Width',
   opsz: 'Optical size',
@@ -65,7 +65,7 @@ function labelOf(key: string, parsed: PropertyKey): string {
     case 'behaviourProgress':
       return 'Behaviour progress'
     case 'fontAxis':
-      return AXIS_LABELS[parsed.tag] ?? `${parsed.tag} axis`
+      return (FONT_AXIS_LABELS as Record<string, string>)[parsed.tag] ?? `${parsed.tag} axis`
     case 'textAnimator':
       return `Text ${parsed.selectorId ? 'selector' : 'animator'} ${inWords(parsed.field)}`
     case 'rigIk':

@@ -14,7 +14,6 @@ export interface CaptionPose {
 
 interface CaptionMotion {
   id: TextIn<'captionEditor.motions'>
-  label: string
   /** From 0, not yet there, to 1 at rest. */
   enter(progress: number): Partial<CaptionPose>
 }
@@ -23,15 +22,15 @@ const REST: CaptionPose = { opacity: 1, x: 0, y: 0, scale: 1, rotation: 0 }
 
 /** For lines, words and emoji alike. */
 export const captionMotions: readonly CaptionMotion[] = [
-  { id: 'none', label: 'None', enter: () => ({}) },
-  { id: 'fade', label: 'Fade', enter: (at) => ({ opacity: at }) },
-  { id: 'rise', label: 'Rise', enter: (at) => ({ opacity: at, y: 0.6 * (1 - at) }) },
-  { id: 'drop', label: 'Drop', enter: (at) => ({ opacity: at, y: -0.6 * (1 - at) }) },
-  { id: 'slide', label: 'Slide', enter: (at) => ({ opacity: at, x: -1.2 * (1 - at) }) },
-  { id: 'zoom', label: 'Zoom', enter: (at) => ({ opacity: at, scale: 1.4 - 0.4 * at }) },
-  { id: 'pop', label: 'Pop', enter: (at) => ({ opacity: Math.min(1, 3 * at), scale: beyond(at) }) },
-  { id: 'bounce', label: 'Bounce', enter: (at) => ({ opacity: Math.min(1, 3 * at), y: beyond(at) - 1 }) },
-  { id: 'tilt', label: 'Tilt', enter: (at) => ({ opacity: at, rotation: -14 * (1 - beyond(at)) }) },
+  { id: 'none', enter: () => ({}) },
+  { id: 'fade', enter: (at) => ({ opacity: at }) },
+  { id: 'rise', enter: (at) => ({ opacity: at, y: 0.6 * (1 - at) }) },
+  { id: 'drop', enter: (at) => ({ opacity: at, y: -0.6 * (1 - at) }) },
+  { id: 'slide', enter: (at) => ({ opacity: at, x: -1.2 * (1 - at) }) },
+  { id: 'zoom', enter: (at) => ({ opacity: at, scale: 1.4 - 0.4 * at }) },
+  { id: 'pop', enter: (at) => ({ opacity: Math.min(1, 3 * at), scale: beyond(at) }) },
+  { id: 'bounce', enter: (at) => ({ opacity: Math.min(1, 3 * at), y: beyond(at) - 1 }) },
+  { id: 'tilt', enter: (at) => ({ opacity: at, rotation: -14 * (1 - beyond(at)) }) },
 ]
 
 const LONGEST_ENTRANCE_SECONDS = 0.35

@@ -283,30 +283,11 @@ export function isTransformProperty(key: string): boolean {
   return group === 'transform' || group === 'transform3d'
 }
 
-const GROUP_LABELS: Record<PropertyGroup, string> = {
-  time: 'Time',
-  transform: 'Transform',
-  transform3d: '3D transform',
-  camera: 'Camera',
-  light: 'Light',
-  material: 'Material',
-  geometry: 'Extrusion',
-  model: 'Surface',
-  crop: 'Crop',
-  cornerPin: 'Corner pin',
-  audio: 'Audio',
-  text: 'Text',
-  shape: 'Shape',
-  style: 'Layer styles',
-}
-
 export const PROPERTY_GROUPS: readonly {
   id: PropertyGroup
-  label: string
   properties: readonly string[]
 }[] = [...new Set(PROPERTY_DEFINITIONS.map(({ group }) => group))].map((id) => ({
   id,
-  label: GROUP_LABELS[id],
   properties: keysOfGroup(id),
 }))
 

@@ -1077,7 +1077,7 @@ export default {
         sink: 'Sink',
         'pop-out': 'Pop out',
         'blur-out': 'Blur out',
-        'typewriter-erase': 'Erase',
+        'typewriter-erase': 'Typewriter erase',
         pulse: 'Pulse',
         wave: 'Wave',
         shimmer: 'Shimmer',

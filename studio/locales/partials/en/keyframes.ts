@@ -2,7 +2,7 @@ import { COLOR_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/color-propert
 import { DISCRETE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import { VECTOR_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/property-keys'
-import { laneLabelOf } from '@/animation/properties/lane-labels'
+import { FONT_AXIS_LABELS, laneLabelOf } from '@/animation/properties/lane-labels'
 import type german from '../de/keyframes'
 
 const keys = [...PROPERTY_KEYS, ...DISCRETE_PROPERTY_KEYS, ...COLOR_PROPERTY_KEYS, ...VECTOR_PROPERTY_KEYS]
@@ -56,17 +56,6 @@ export default {
       rigParent: 'Parent weight',
       graphicControl: 'Setting: {{name}}',
     },
-    fontAxes: {
-      wght: 'Weight',
-      wdth: 'Width',
-      opsz: 'Optical size',
-      slnt: 'Slant',
-      ital: 'Italic',
-      GRAD: 'Grade',
-      ROND: 'Roundness',
-      SOFT: 'Softness',
-      CASL: 'Casual',
-      MONO: 'Monospace',
-    },
+    fontAxes: FONT_AXIS_LABELS,
   },
 }

@@ -1080,7 +1080,7 @@ export default {
         sink: 'Hundimiento',
         'pop-out': 'Salir con pop',
         'blur-out': 'Desaparecer con desenfoque',
-        'typewriter-erase': 'Borrado',
+        'typewriter-erase': 'Borrado a máquina',
         pulse: 'Pulso',
         wave: 'Ola',
         shimmer: 'Destellos',

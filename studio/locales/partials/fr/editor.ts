@@ -1079,7 +1079,7 @@ export default {
         sink: 'Descente',
         'pop-out': 'Sortie pop',
         'blur-out': 'Sortie floue',
-        'typewriter-erase': 'Effacement',
+        'typewriter-erase': 'Effacement machine à écrire',
         pulse: 'Pulsation',
         wave: 'Vague',
         shimmer: 'Scintillement',

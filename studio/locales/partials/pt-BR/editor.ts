@@ -1081,7 +1081,7 @@ export default {
         sink: 'Afundar',
         'pop-out': 'Sair com pop',
         'blur-out': 'Sumir com desfoque',
-        'typewriter-erase': 'Apagar',
+        'typewriter-erase': 'Apagar à máquina',
         pulse: 'Pulso',
         wave: 'Onda',
         shimmer: 'Cintilar',

@@ -1080,7 +1080,7 @@ export default {
         sink: 'Alçalma',
         'pop-out': 'Patlayarak çıkış',
         'blur-out': 'Bulanık çıkış',
-        'typewriter-erase': 'Silme',
+        'typewriter-erase': 'Daktilo silme',
         pulse: 'Nabız',
         wave: 'Dalga',
         shimmer: 'Işıltı',

@@ -34,7 +34,7 @@ export function TextMotionSection({ item }: { item: TextItem }) {
       />
       <div className="quobrix-text-motions">
         {TEXT_MOTION_PRESETS[shown].map((presetId) => {
-          const name = translate(`textMotion.presets.${presetId}`)
+          const name = translate(`editor.motionPresets.items.${presetId}`)
           const isApplied = effect?.presetId === presetId
           return (
             <Button
