@@ -17,6 +17,7 @@ import {
   PROVIDER_LABELS,
   type ProviderId,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { HostRun, type PendingCall, UNREADABLE_CALL } from './host-run'
 import { Installations } from './installations'
 import { claudeSessions, forgetClaudeSession } from './providers/claude/sessions'
@@ -90,12 +91,13 @@ export class AgentHost {
     if (!data)
       return {
         ok: false,
+        ...newReason('errors.hostOutdated'),
         message: 'The editor sent a request that this build does not read. Restart Quobrix.',
       }
     try {
       return { ok: true, ...(await this.#serve(data)) }
     } catch (error) {
-      return { ok: false, message: error instanceof Error ? error.message : String(error) }
+      return { ok: false, ...reasonOf(error) }
     }
   }
 
@@ -207,7 +209,7 @@ export class AgentHost {
   async #start(request: AgentRunRequest): Promise<void> {
     const before = this.#run
     if (before?.stopReason || before?.signal.aborted) await before.done
-    if (this.#run) throw new Error('Another request is still running. Stop it, or wait until it has ended.')
+    if (this.#run) throw new TextError(newReason('errors.agentBusy'))
     const { emit, authorize, logFolder } = this.options
     const run = new HostRun(request, openRunLog(logFolder, request.runId), { emit, authorize })
     this.#run = run
@@ -303,7 +305,7 @@ export class AgentHost {
 
   async #forget(conversationId: string, scope: AgentScope): Promise<void> {
     if (this.#run?.request.conversationId === conversationId) {
-      throw new Error('This conversation still runs. Stop it first.')
+      throw new TextError(newReason('errors.conversationRuns'))
     }
     await this.#runtime.close((request) => request.conversationId === conversationId)
     const { roots } = await this.options.openWorkspace(scope)

@@ -7,6 +7,7 @@ import type {
   MessageFromAgentHost,
   MessageToAgentHost,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { reasonOf } from '@/base/text-error'
 import { isRunning } from '@/headless/lib/running'
 import { END_SIGNALS } from '@/headless/lib/unfinished-files'
 import { privateDir, runtimeDir, socketPath } from '../cli/service-files'
@@ -42,7 +43,7 @@ async function receive(message: MessageToAgentHost): Promise<void> {
     case 'request': {
       const result = await host?.then(
         (started) => started.handle(message.request),
-        (error: Error) => ({ ok: false, message: error.message }) as const,
+        (error: Error) => ({ ok: false, ...reasonOf(error) }) as const,
       )
       if (result) send({ kind: 'result', id: message.id, result })
       break

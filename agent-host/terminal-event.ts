@@ -1,5 +1,7 @@
 import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
 import type { AgentHostEvent } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason, reasonOf } from '@/base/text-error'
 import type { HostRun } from './host-run'
 
 export type RunEnd = Extract<AgentHostEvent, { type: 'complete' }>
@@ -12,29 +14,22 @@ export function terminalFor(
   label: string,
   error: unknown,
 ): RunEnd {
-  const end = (status: 'cancelled' | 'failed', message: string) =>
-    ({ type: 'complete', runId: run.request.runId, status, message }) as const
+  const end = (status: 'cancelled' | 'failed', reason: Reason) =>
+    ({ type: 'complete', runId: run.request.runId, status, ...reason }) as RunEnd
   if (run.timedOut) {
-    return end(
-      'failed',
-      `${label} stopped responding for 10 minutes, so this request was paused. Completed edits are kept. Review the timeline before continuing.`,
-    )
+    return end('failed', newReason('errors.agentSilent', { agent: label }))
   }
   if (run.stopReason === 'provider-tool') {
     const title = run.abandonedTool && getCapabilityInfo(run.abandonedTool)?.title
-    return end(
-      'failed',
-      `${label} stopped waiting for ${title ? `"${title}"` : 'an editor tool'}, so the request ended. Completed edits are kept; check that step, then send a follow-up to continue.`,
-    )
+    const tool = title ? `"${title}"` : 'an editor tool'
+    return end('failed', newReason('errors.agentImpatient', { agent: label, tool }))
   }
-  if (run.stopReason) return end('cancelled', STOPPED)
+  if (run.stopReason) return end('cancelled', { message: STOPPED })
   if (run.scope.signal.aborted) {
-    return end(
-      'cancelled',
-      'The project closed or its editing context changed, so the agent stopped. Completed edits are kept.',
-    )
+    return end('cancelled', newReason('errors.agentContext'))
   }
-  if (run.signal.aborted) return end('cancelled', STOPPED)
-  const message = error instanceof Error ? error.message.slice(0, 500) : ''
-  return end('failed', message || 'The agent could not complete this request.')
+  if (run.signal.aborted) return end('cancelled', { message: STOPPED })
+  const reason = reasonOf(error)
+  const message = error instanceof Error && reason.message.slice(0, 500)
+  return end('failed', message ? { ...reason, message } : newReason('errors.agentFailed'))
 }

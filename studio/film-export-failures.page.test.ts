@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { newReason } from '@/base/text-error'
 import { documentPorts } from '@/document/load/ports'
 import { exportFailure } from '@/media/export/failures'
 import { exportPorts } from '@/media/export/ports'
@@ -34,8 +35,8 @@ it('names what could not be decoded, or fails when everything must be shown', as
   const { result, renderPath } = await exportFilm(composition)
   expect(renderPath).toBe('main-thread')
   expect(result.leftOut).toEqual([
-    { itemId: 'clip', reason: 'Its sound could not be decoded.' },
-    { itemId: 'clip', reason: 'A frame of the video could not be decoded.' },
+    { itemId: 'clip', reason: newReason('errors.itsSoundUndecoded') },
+    { itemId: 'clip', reason: newReason('errors.videoFrameUndecoded') },
   ])
   await discardExports()
   await expect(exportFilm(composition, { strictMedia: true })).rejects.toThrow()

@@ -117,7 +117,8 @@ export function wireStudio(): void {
     visionJobState,
     matteJobStatus: async (...job) => (await import('@/local-ai/vision/vision-jobs')).matteJobStatus(...job),
     objectMatteProblem: async () =>
-      (await import('@/local-ai/models/available-models')).modelProblem('segmentation', 'SAM 2.1'),
+      (await import('@/local-ai/models/available-models')).modelProblem('segmentation', 'SAM 2.1')?.message ??
+      null,
     segmentCandidates: async (...click) =>
       (await import('@/local-ai/vision/segmentation')).segmentCandidates(...click),
     planPrices: async (plan) => (await import('@/creation/planner/plan-prices')).loadPlanPrices(plan),

@@ -1,6 +1,7 @@
 import { capabilityManifestSchema } from '@quobrix/agent-core/records'
 import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
 import type { AgentRunRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason, TextError } from '@/base/text-error'
 import type { EditorCalls, RunContext } from './contract'
 
 /** Reads the open project before any model is asked; the result goes into the prompt. */
@@ -9,15 +10,11 @@ export async function refreshEditorContext({ signal, invoke }: EditorCalls): Pro
   let receipt = await invoke('read_project', {}, 'quobrix:context:0')
   if (receipt.status === 'stale') receipt = await invoke('read_project', {}, 'quobrix:context:1')
   if (receipt.status !== 'success' || typeof receipt.data !== 'object' || receipt.data === null) {
-    throw new Error(
-      'The editor context could not be refreshed. Reopen the project and try again; no model request was sent.',
-    )
+    throw new TextError(newReason('errors.contextUnread'))
   }
   const { capabilityManifest, ...project } = receipt.data as Record<string, unknown>
   if (!(await isOwnManifest(capabilityManifest))) {
-    throw new Error(
-      'The editor and desktop agent host have different tool versions. Restart Quobrix to load the same build; no model request was sent.',
-    )
+    throw new TextError(newReason('errors.hostOutdated'))
   }
   return JSON.stringify({ revision: receipt.revision, ...project })
 }

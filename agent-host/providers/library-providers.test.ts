@@ -2,6 +2,7 @@ import { chmodSync, existsSync, mkdirSync, readdirSync, writeFileSync } from 'no
 import { join, resolve } from 'node:path'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { newReason } from '@/base/text-error'
 import { scope, startStandInHost } from '../stand-in-fixture'
 import { listClaudeModels, loadClaudeLibrary } from './claude/library'
 import { ClaudeMessages } from './claude/messages'
@@ -176,7 +177,7 @@ describe('Claude Code', () => {
       [
         {
           type: 'end',
-          error: new RefusedAccountError('Claude Code is signed out. Sign in, then try again.'),
+          error: new RefusedAccountError(newReason('errors.agentSignedOut', { agent: 'Claude Code' })),
         },
       ],
     ],

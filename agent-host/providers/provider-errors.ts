@@ -1,14 +1,16 @@
+import { TextError } from '@/base/text-error'
+
 const FIELDS = ['code', 'type', 'errorCode', 'message', 'error', 'cause', 'data', 'codexErrorInfo']
 const STATUS_FIELDS = ['httpStatusCode', 'statusCode', 'status']
 const MAX_DEPTH = 4
 
 /** As it is installed or set up, the agent can't work for us. */
-export class UnfitAgentError extends Error {
+export class UnfitAgentError extends TextError {
   override name = 'UnfitAgentError'
 }
 
 /** The model service refused an account that the agent itself takes for signed in. */
-export class RefusedAccountError extends Error {
+export class RefusedAccountError extends TextError {
   override name = 'RefusedAccountError'
 }
 

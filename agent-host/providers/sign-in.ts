@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import type { ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason, TextError } from '@/base/text-error'
 import { claudeEnvironment } from './claude/settings'
 import { prepareCopilotProfile } from './copilot/profile'
 import type { ProviderPlaces } from './create-runtime'
@@ -33,7 +34,7 @@ export function runSignIn(
       .once('error', failed)
       .once('exit', (code) => {
         if (code === 0) signedIn()
-        else failed(new Error('The sign-in did not finish. Try again.'))
+        else failed(new TextError(newReason('errors.signInUnfinished')))
       })
   })
 }

@@ -250,7 +250,10 @@ it('keeps what an agent did that died, and lets another one continue', async () 
   const { store, controller, settled } = await openSession()
   controller.submit('Break down')
   await settled()
-  expect(store.getState()).toMatchObject({ error: 'Codex closed its connection.', canContinue: true })
+  expect(store.getState()).toMatchObject({
+    error: { message: 'Codex closed its connection.' },
+    canContinue: true,
+  })
   expect(disk).toBe(ItemsStore.getState().items)
   expect(spansOnTrack('V1')[1]).toEqual([150, 250])
   controller.continueAfterFailure()
@@ -295,7 +298,7 @@ it('goes on after the window died at work: edits, conversation and request are s
   expect(store.getState()).toMatchObject({
     conversationId: saved.id,
     canContinue: true,
-    error: 'Restored. The interrupted request was not restarted.',
+    error: { message: 'Restored. The interrupted request was not restarted.' },
   })
   controller.continueAfterFailure()
   await settled()

@@ -3,6 +3,7 @@ import { createRequire } from 'node:module'
 import { dirname } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { resolveContained, serveFile } from '@/headless/lib/http-security'
 import { startLoopbackServer } from '@/headless/lib/loopback-server'
 import { contentType } from '@/headless/lib/server'
@@ -35,9 +36,9 @@ const PAGE = '<!doctype html><script type="module" src="/legacy/build/pdf.min.mj
 /** A document reaches nothing but what its page is drawn with. */
 const POLICY = "default-src 'none'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self'; font-src 'self'"
 const REFUSALS = {
-  damaged: 'This file is damaged, or not of the kind that its name says.',
-  locked: 'This document asks for a password. Save a copy without one and import that.',
-  empty: 'The document has no page this system can draw.',
+  damaged: newReason('errors.wrongKind'),
+  locked: newReason('errors.lockedDocument'),
+  empty: newReason('errors.emptyDocument'),
 }
 
 /** Serves the page's `rasterizeDocument`. */
@@ -54,15 +55,16 @@ export function readDocumentRasterRequest(
   }
   const { bytes: given, width, height } = request as Partial<Record<keyof DocumentRasterRequest, unknown>>
   const bytes = given instanceof ArrayBuffer ? new Uint8Array(given) : given
-  if (!(bytes instanceof Uint8Array) || bytes.length === 0) throw new Error('The document is empty.')
+  if (!(bytes instanceof Uint8Array) || bytes.length === 0)
+    throw new TextError(reasonOf('The document is empty.', 'errors.emptyFile'))
   if (bytes.length > DOCUMENT_LIMITS.bytes) {
-    throw new Error(`Documents may be at most ${DOCUMENT_LIMITS.bytes / 1024 ** 2} MiB.`)
+    throw new TextError(newReason('errors.largeDocument', { size: DOCUMENT_LIMITS.bytes / 1024 ** 2 }))
   }
   if (!isSide(width) || !isSide(height)) {
     throw new Error(`A document is drawn at 1 to ${DOCUMENT_LIMITS.side} pixels a side.`)
   }
   if (!Buffer.from(bytes.subarray(0, HEADER_WITHIN)).includes(HEADER)) {
-    throw new Error('This is not a PDF, or an Illustrator file saved without PDF compatibility.')
+    throw new TextError(newReason('errors.notDocument'))
   }
   return { bytes, width, height }
 }
@@ -101,7 +103,7 @@ async function drawInPage(shell: Windows, library: string, drawing: Drawing): Pr
       delay(LONGEST_DRAWING_MS, 'empty', { ref: false }),
     ])
     const refusal = REFUSALS[answer as keyof typeof REFUSALS]
-    if (refusal) throw new Error(refusal)
+    if (refusal) throw new TextError(refusal)
     return Buffer.from(answer as string, 'base64')
   } finally {
     await page.close()

@@ -1,11 +1,13 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { UpdateState } from '@quobrix/desktop-bridge/updates'
+import { newReason } from '@/base/text-error'
 
-type UpdateFailure = Required<Pick<UpdateState, 'status' | 'message' | 'code'>>
+type UpdateFailure = Required<Pick<UpdateState, 'status' | 'code'>> & Reason
 
 export const NEEDS_MOVE: UpdateFailure = {
   code: 'needs-move',
   status: 'needs-move',
-  message: 'Move Quobrix Studio to your Applications folder to install updates.',
+  ...newReason('errors.updateMove'),
 }
 
 /** The first class whose words occur in the failure is its own. */
@@ -18,26 +20,28 @@ const CLASSES: readonly (UpdateFailure & { words: RegExp })[] = [
     code: 'signature',
     status: 'error',
     words: /code ?sign|signature|designated requirement|untrusted/i,
-    message: 'The downloaded update could not be verified, so it was not installed.',
+    ...newReason('errors.updateSignature'),
   },
   {
     code: 'network',
     status: 'error',
     words:
       /offline|network|internet|connection|timed out|timeout|resolve|hostname|ENOTFOUND|\bECONN|NSURLErrorDomain|status code 5\d\d/i,
-    message: 'The update service could not be reached. Check your connection and try again.',
+    ...newReason('errors.updateNetwork'),
   },
 ]
 
 const UNKNOWN: UpdateFailure = {
   code: 'unknown',
   status: 'error',
-  message: 'The update could not be completed. Try again later.',
+  ...newReason('errors.updateFailed'),
 }
 
 /** What the person reads of a failure, instead of its own words. */
 export function classifyUpdateError(failure: unknown): UpdateFailure {
   const text = failure instanceof Error ? failure.message : String(failure)
-  const { status, message, code } = CLASSES.find(({ words }) => words.test(text)) ?? UNKNOWN
-  return { status, message, code }
+  const found = CLASSES.find(({ words }) => words.test(text))
+  if (!found) return UNKNOWN
+  const { words: _, ...known } = found
+  return known
 }

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs'
 import { pipeline } from 'node:stream/promises'
 import type { UpdateCommand, UpdateState } from '@quobrix/desktop-bridge/updates'
 import { createLogger } from '@/base/logger'
+import { newReason } from '@/base/text-error'
 import { classifyUpdateError, NEEDS_MOVE } from './update-errors'
 
 const CHANNELS = ['stable', 'beta'] as const
@@ -42,7 +43,7 @@ export interface Updater {
 const CHECK_EVERY_MS = 6 * 60 * 60_000
 const NO_SERVICE: UpdateState = {
   status: 'unavailable',
-  message: 'This copy of Quobrix Studio does not update itself.',
+  ...newReason('errors.updatesMissing'),
 }
 
 const log = createLogger('Updates')

@@ -6,6 +6,7 @@ import {
   decodeMessage,
   encodeMessage,
 } from '@quobrix/desktop-bridge/bridge-message'
+import type { NativeStorageFailure } from '@quobrix/desktop-bridge/native-storage'
 
 /**
  * The first script of the studio's page in the desktop window: it gives the page its bridge to the host. Its own
@@ -14,7 +15,10 @@ import {
 const { searchParams } = new URL(import.meta.url)
 const offered = new Set(searchParams.get('calls')?.split(','))
 
-const GONE = new DOMException('The desktop app does not answer any more.', 'InvalidStateError')
+const GONE = Object.assign(
+  new DOMException('The desktop app does not answer any more.', 'InvalidStateError'),
+  { key: 'errors.hostGone' },
+)
 
 interface Waiting {
   resolve(value: unknown): void
@@ -41,8 +45,8 @@ socket.addEventListener('message', ({ data }) => {
   const asked = waiting.get(id)
   waiting.delete(id)
   if (name === 'done') return asked?.resolve(content)
-  const failure = content as { name: string; message: string }
-  asked?.reject(new DOMException(failure.message, failure.name))
+  const { message: english, name: kind, ...text } = content as NativeStorageFailure
+  asked?.reject(Object.assign(new DOMException(english, kind), text))
 })
 
 function call<Name extends keyof BridgeCalls>(

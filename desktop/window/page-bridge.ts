@@ -7,8 +7,10 @@ import {
   decodeMessage,
   encodeMessage,
 } from '@quobrix/desktop-bridge/bridge-message'
+import type { NativeStorageFailure } from '@quobrix/desktop-bridge/native-storage'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { createLogger } from '@/base/logger'
+import { reasonOf } from '@/base/text-error'
 import { sameToken } from '@/headless/lib/same-token'
 
 /** The larger of a piece of a file and a document to draw, with room for what stands around it. */
@@ -69,8 +71,9 @@ export class PageBridge {
       const content = await (call as (content: unknown) => unknown)(message.content)
       page.send(encodeMessage({ id, name: 'done', content }))
     } catch (error) {
-      const { name = 'Error', message = String(error) } = error as Partial<Error>
-      page.send(encodeMessage({ id, name: 'failed', content: { name, message } }))
+      const { name = 'Error' } = error as Partial<Error>
+      const content: NativeStorageFailure = { name, ...reasonOf(error) }
+      page.send(encodeMessage({ id, name: 'failed', content }))
     }
   }
 }

@@ -14,6 +14,7 @@ import {
   isWorkspaceManifestOf,
   WORKSPACE_MARKER,
 } from '@quobrix/desktop-bridge/workspace-markers'
+import { newReason } from '@/base/text-error'
 import { containedPath } from './contained-path'
 import { isUnfinishedFile, readJsonFile, writeJsonFileAtomic } from './json-file'
 import { isMissingFile, refusal, StorageError } from './storage-refusal'
@@ -94,10 +95,7 @@ async function markContainer(container: string, assertCurrent: () => void): Prom
     return
   }
   if (!(await isEmptyFolder(container))) {
-    throw new StorageError(
-      'NotAllowedError',
-      'The Quobrix Studio folder already contains unmanaged files. Choose another parent folder.',
-    )
+    throw new StorageError('NotAllowedError', newReason('errors.unmanagedFiles'))
   }
   const marker: AccountContainerManifest = {
     kind: 'quobrix-studio-account-container',
@@ -144,8 +142,5 @@ async function isThere(path: string): Promise<boolean> {
 }
 
 function foreignWorkspace(): StorageError {
-  return new StorageError(
-    'NotAllowedError',
-    'This is not this account’s native workspace. Choose another location or import a portable project.',
-  )
+  return new StorageError('NotAllowedError', newReason('errors.foreignWorkspace'))
 }

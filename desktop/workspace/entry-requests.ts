@@ -6,6 +6,7 @@ import {
   type NativeStorageRequest,
   OUTDATED_FILE,
 } from '@quobrix/desktop-bridge/native-storage'
+import { newReason } from '@/base/text-error'
 import { withFileLock } from '@/headless/lib/file-lock'
 import { isContained } from '@/headless/lib/http-security'
 import { isEntryName } from './contained-path'
@@ -62,7 +63,7 @@ async function findChild(
     )
   }
   if ((await kindOf(path)) !== kind) {
-    throw new StorageError('TypeMismatchError', 'A file was expected, or a folder.')
+    throw new StorageError('TypeMismatchError', newReason('errors.otherEntry'))
   }
   return child
 }
@@ -106,7 +107,7 @@ async function removeChild(
   if ((await kindOf(path)) === 'file' || (await realpath(path)) !== path) return unlink(path)
   if (recursive) return rm(path, { recursive: true })
   if ((await readdir(path)).length > 0) {
-    throw new StorageError('InvalidModificationError', 'The folder is not empty.')
+    throw new StorageError('InvalidModificationError', newReason('errors.folderFilled'))
   }
   await rm(path, { recursive: true })
 }
@@ -123,7 +124,7 @@ async function moveFile(
   else {
     await withFileLock(to, async () => {
       if ((await findVersion(to)) !== basis) {
-        throw new StorageError(OUTDATED_FILE, 'Another program has written this file.')
+        throw new StorageError(OUTDATED_FILE, newReason('errors.fileOutdated'))
       }
       grants.assertCurrent()
       await rename(from, to)

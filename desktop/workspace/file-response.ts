@@ -1,6 +1,8 @@
 import { constants } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import { Readable } from 'node:stream'
+import type { NativeStorageFailure } from '@quobrix/desktop-bridge/native-storage'
+import { reasonOf } from '@/base/text-error'
 import { type ByteRange, parseSingleByteRange } from '@/headless/lib/http-security'
 import { refusal, storageErrorOf } from './storage-refusal'
 
@@ -60,8 +62,10 @@ export async function respondWithFile(
 
 /** A failure as the page's handles read it. */
 export function respondWithFailure(error: unknown): Response {
-  const { name, message } = storageErrorOf(error)
-  return Response.json({ name, message }, { status: STATUS[name] ?? 500 })
+  const failure = storageErrorOf(error)
+  const { name } = failure
+  const answer: NativeStorageFailure = { name, ...reasonOf(failure) }
+  return Response.json(answer, { status: STATUS[name] ?? 500 })
 }
 
 /** Closes the file at its end. */

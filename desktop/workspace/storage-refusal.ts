@@ -1,45 +1,50 @@
 import type { NativeStorageFailure } from '@quobrix/desktop-bridge/native-storage'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason, TextError } from '@/base/text-error'
 
 /** Reaches the page under its name, without a path of the disk. */
-export class StorageError extends Error implements NativeStorageFailure {
+export class StorageError extends TextError implements NativeStorageFailure {
   constructor(
     override readonly name: string,
-    message: string,
+    reason: Reason,
   ) {
-    super(message)
+    super(reason)
   }
 }
 
 /** The same for every check, so that nobody learns from it what lies outside. */
 export function refusal(): StorageError {
-  return new StorageError('NotAllowedError', 'This folder is not open to this account.')
+  return new StorageError('NotAllowedError', newReason('errors.accessDenied'))
 }
 
 export function storageErrorOf(error: unknown): StorageError {
   if (error instanceof StorageError) return error
-  const known = FAILURES[(error as NodeJS.ErrnoException | null)?.code ?? '']
-  return known ? new StorageError(...known) : new StorageError('OperationError', 'The disk did not answer.')
+  const [name, reason] = FAILURES[(error as NodeJS.ErrnoException | null)?.code ?? ''] ?? SILENT
+  return new StorageError(name, reason)
 }
 
 export function isMissingFile(error: unknown): boolean {
   return storageErrorOf(error).name === 'NotFoundError'
 }
 
-const MISSING = ['NotFoundError', 'The file or folder was not found.'] as const
-const DENIED = ['NotAllowedError', 'The system does not allow this.'] as const
-const FULL = ['QuotaExceededError', 'The disk is full.'] as const
-const OTHER_KIND = ['TypeMismatchError', 'A file was expected, or a folder.'] as const
+type Failure = readonly [name: string, reason: Reason]
 
-const FAILURES: Partial<Record<string, readonly [name: string, message: string]>> = {
+const MISSING: Failure = ['NotFoundError', newReason('errors.fileMissing')]
+const DENIED: Failure = ['NotAllowedError', newReason('errors.systemDenied')]
+const FULL: Failure = ['QuotaExceededError', newReason('errors.diskFull')]
+const OTHER_KIND: Failure = ['TypeMismatchError', newReason('errors.otherEntry')]
+const SILENT: Failure = ['OperationError', newReason('errors.diskSilent')]
+
+const FAILURES: Partial<Record<string, Failure>> = {
   ENOENT: MISSING,
   ENOTDIR: MISSING,
   EISDIR: OTHER_KIND,
   EACCES: DENIED,
   EPERM: DENIED,
-  EROFS: ['NotAllowedError', 'This disk can only be read.'],
+  EROFS: ['NotAllowedError', newReason('errors.diskReadOnly')],
   ENOSPC: FULL,
   EDQUOT: FULL,
   EFBIG: FULL,
-  ENOTEMPTY: ['InvalidModificationError', 'The folder is not empty.'],
-  EXDEV: ['NotSupportedError', 'A file cannot be moved to another disk.'],
+  ENOTEMPTY: ['InvalidModificationError', newReason('errors.folderFilled')],
+  EXDEV: ['NotSupportedError', newReason('errors.otherDisk')],
 }

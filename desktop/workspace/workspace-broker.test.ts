@@ -124,7 +124,7 @@ it('serves parts of a file, until its scope closes', async () => {
     while (!(await stream.read()).done);
   }
   await expect(readOn()).rejects.toThrow()
-  expect(await get()).toEqual([403, null, null, JSON.stringify(REFUSAL)])
+  expect(await get()).toEqual([403, null, null, expect.stringContaining(REFUSAL.message)])
   await expect(ask({ op: 'read', entry })).rejects.toMatchObject(REFUSAL)
 })
 

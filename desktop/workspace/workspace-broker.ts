@@ -12,6 +12,7 @@ import {
   type NativeHandleRecord,
   type NativeStorageRequest,
 } from '@quobrix/desktop-bridge/native-storage'
+import { newReason } from '@/base/text-error'
 import type { DesktopShell } from '../shell/desktop-shell'
 import type { PageFiles } from '../shell/page-files'
 import {
@@ -75,7 +76,8 @@ export class WorkspaceBroker {
   /** Answers a request of the page; rejects with a `name` and `message` for it. */
   async handle(request: unknown): Promise<unknown> {
     const known = storageRequestSchema.safeParse(request)
-    if (!known.success) throw new StorageError('TypeError', 'The host does not know this storage request.')
+    if (!known.success)
+      throw new StorageError('TypeError', { message: 'The host does not know this storage request.' })
     try {
       return await this.answer(known.data)
     } catch (error) {
@@ -304,7 +306,7 @@ export class WorkspaceBroker {
 
   private pageFiles(): PageFiles {
     const files = this.options.pageFiles?.()
-    if (!files) throw new StorageError('NotSupportedError', 'This window cannot take files from the disk.')
+    if (!files) throw new StorageError('NotSupportedError', newReason('errors.windowWithoutFiles'))
     return files
   }
 
@@ -443,7 +445,7 @@ async function assertWorkspace(
 
 async function fileStats(path: string): Promise<BigIntStats> {
   const stats = await stat(path, { bigint: true })
-  if (!stats.isFile()) throw new StorageError('TypeMismatchError', 'A file was expected, not a folder.')
+  if (!stats.isFile()) throw new StorageError('TypeMismatchError', newReason('errors.otherEntry'))
   return stats
 }
 

@@ -1,4 +1,5 @@
 import { unzipSync } from 'fflate'
+import { newReason } from '@/base/text-error'
 import { ReaderError } from './records'
 
 export interface ArchiveLimits {
@@ -43,7 +44,7 @@ export function readBoundedArchive(
       },
     })
   } catch {
-    throw new ReaderError('malformed', 'The archive is damaged.')
+    throw new ReaderError('malformed', newReason('errors.archiveDamaged'))
   }
   if (problem) throw problem
   return new Map(Object.entries(files))

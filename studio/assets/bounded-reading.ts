@@ -1,5 +1,7 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { askWorker } from '@/base/ask-worker'
-import { ReaderError, type ReaderErrorCode } from './records'
+import { newReason } from '@/base/text-error'
+import { ReaderError, type ReaderErrorCode, type ReadRefusal } from './records'
 
 export interface JsonLimits {
   /** Characters. */
@@ -9,8 +11,7 @@ export interface JsonLimits {
   maxValues: number
 }
 
-export type WorkerAnswer =
-  { ok: true; value: unknown } | { ok: false; reason: 'timeout' | 'failed'; message: string }
+export type WorkerAnswer = { ok: true; value: unknown } | ReadRefusal
 
 /** Stops an export whose model, texture or panorama is missing. */
 export class Scene3DAssetError extends Error {
@@ -24,8 +25,8 @@ export class Scene3DAssetError extends Error {
 }
 
 /** As a function, a refusal fits into an expression. */
-export function throwReaderError(code: ReaderErrorCode, message: string): never {
-  throw new ReaderError(code, message)
+export function throwReaderError(code: ReaderErrorCode, reason: string | Reason): never {
+  throw new ReaderError(code, reason)
 }
 
 /** Counts before it parses, as the parser itself knows no limits. */
@@ -51,8 +52,8 @@ export async function callReaderWorker(
     return { ok: true, value: await askWorker(worker, message, { transfer, signal }) }
   } catch (error) {
     return (error as Error).name === 'TimeoutError'
-      ? { ok: false, reason: 'timeout', message: 'Reading the file took too long.' }
-      : { ok: false, reason: 'failed', message: 'The file could not be read.' }
+      ? { ok: false, code: 'timeout', ...newReason('errors.slowReading') }
+      : { ok: false, code: 'malformed', ...newReason('errors.unreadable') }
   }
 }
 

@@ -41,9 +41,8 @@ async function decodeBatch(worker: Worker, { specs, heapCap }: DracoBatch): Prom
   const own = specs.map((spec) => ({ ...spec, stream: spec.stream.slice() }))
   const streams = own.map(({ stream }) => stream.buffer)
   const answer = await callReaderWorker(worker, { specs: own, heapCap }, streams, LONGEST_BATCH_MS)
-  if (!answer.ok) throwReaderError(answer.reason === 'timeout' ? 'too_large' : 'malformed', answer.message)
-  const batch = answer.value as DecodedBatch
-  return batch.ok ? batch.meshes : throwReaderError(batch.code, batch.message)
+  const batch = answer.ok ? (answer.value as DecodedBatch) : answer
+  return batch.ok ? batch.meshes : throwReaderError(batch.code, batch)
 }
 
 function batchesOf(specs: readonly DracoSpec[]): DracoSpec[][] {

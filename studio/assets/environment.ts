@@ -24,7 +24,5 @@ export async function readEnvironmentFileInWorker(
   const request: EnvironmentRequest = { bytes: sent, thumbnail }
   const answer = await callReaderWorker(worker, request, [sent.buffer as ArrayBuffer], LONGEST_READ_MS)
   worker.terminate()
-  if (answer.ok) return answer.value as EnvironmentReading
-  const code = answer.reason === 'timeout' ? 'timeout' : 'malformed'
-  return { ok: false, code, message: answer.message }
+  return answer.ok ? (answer.value as EnvironmentReading) : answer
 }

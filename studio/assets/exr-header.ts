@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 import { throwReaderError } from './bounded-reading'
 import type { EnvironmentLimits } from './environment-limits'
 
@@ -59,10 +60,7 @@ export function readExrHeader(bytes: Uint8Array, limits: EnvironmentLimits): Exr
   const flags = new DataView(bytes.buffer, bytes.byteOffset).getUint32(4, true)
   if ((flags & 0xff) !== VERSION) throwReaderError('unsupported', 'Only EXR version 2 is read.')
   if (flags & UNREAD_FLAGS) {
-    throwReaderError(
-      'unsupported',
-      'Tiled, deep and multi-part EXR files are not read; save it as a single scanline image.',
-    )
+    throwReaderError('unsupported', newReason('errors.exrKind'))
   }
   const cursor = new HeaderCursor(bytes, 8, Math.min(bytes.length, 8 + limits.headerBytes))
   const attributes = readAttributes(cursor, limits)
@@ -75,10 +73,7 @@ export function readExrHeader(bytes: Uint8Array, limits: EnvironmentLimits): Exr
   }
   const method = COMPRESSIONS[compression.u8()] ?? 'an unknown method'
   if (typeof method === 'string') {
-    throwReaderError(
-      'unsupported',
-      `EXR files compressed with ${method} are not read; save it uncompressed, RLE or ZIP.`,
-    )
+    throwReaderError('unsupported', newReason('errors.exrPacking', { method }))
   }
   const pixels = readWindow(dataWindow)
   return {

@@ -1,4 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import { newReason } from '@/base/text-error'
 import { throwReaderError } from './bounded-reading'
 import { checkAnimations } from './gltf-animations'
 import { readAccessors, readBuffers, readBufferViews } from './gltf-buffers'
@@ -82,7 +83,10 @@ function checkExtensions(description: JsonObject, warnings: string[]): void {
   checkModelCount(required.length, MOST_EXTENSIONS, 'required extensions')
   for (const name of required) {
     if (KNOWN_EXTENSIONS.has(name)) continue
-    throwReaderError('unsupported', `The model requires the ${name.slice(0, SHOWN_NAME_LENGTH)} extension.`)
+    throwReaderError(
+      'unsupported',
+      newReason('errors.modelExtension', { name: name.slice(0, SHOWN_NAME_LENGTH) }),
+    )
   }
   for (const name of used) {
     if (!KNOWN_EXTENSIONS.has(name)) {

@@ -20,7 +20,5 @@ export async function packModelForImport(
   const request: ModelImportRequest = { model, companions }
   const answer = await callReaderWorker(worker, request, [], LONGEST_READ_MS)
   worker.terminate()
-  if (answer.ok) return answer.value as PackedModel
-  const code = answer.reason === 'timeout' ? 'timeout' : 'malformed'
-  return { ok: false, code, message: answer.message }
+  return answer.ok ? (answer.value as PackedModel) : answer
 }

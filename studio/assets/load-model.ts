@@ -25,10 +25,5 @@ export async function loadModelInWorker(glb: Uint8Array): Promise<LoadedModel> {
     glb,
     LONGEST_LOAD_MS,
   )
-  if (answer.ok) return answer.value as LoadedModel
-  return {
-    ok: false,
-    code: answer.reason === 'timeout' ? 'too_large' : 'malformed',
-    message: answer.message,
-  }
+  return answer.ok ? (answer.value as LoadedModel) : answer
 }

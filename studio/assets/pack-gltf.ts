@@ -1,4 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import { newReason } from '@/base/text-error'
 import { throwReaderError } from './bounded-reading'
 import { encodeGlb, paddedLength, parseModelJson } from './glb'
 import { isMeshoptFallback } from './gltf-buffers'
@@ -96,10 +97,7 @@ function modelFileBytes(uri: unknown, files: CompanionFiles, limits: ModelLimits
   if (target.kind === 'data') return decodeDataUri(uri, limits)
   return (
     files.get(target.path) ??
-    throwReaderError(
-      'external_uri',
-      `The model needs the file ${target.path}; pick it together with the model.`,
-    )
+    throwReaderError('external_uri', newReason('errors.modelNeedsFile', { name: target.path }))
   )
 }
 

@@ -1,3 +1,4 @@
+import { newReason, reasonOf } from '@/base/text-error'
 import { ENVIRONMENT_LIMITS, type EnvironmentLimits } from './environment-limits'
 import { isOpenExr } from './exr-header'
 import { srgbByteTable } from './half-float'
@@ -27,11 +28,15 @@ export function readEnvironmentFile(
   limits: EnvironmentLimits = ENVIRONMENT_LIMITS,
 ): EnvironmentReading {
   if (bytes.length > limits.fileBytes) {
-    return { ok: false, code: 'too_large', message: 'Environment files may be at most 256 MiB.' }
+    return {
+      ok: false,
+      code: 'too_large',
+      ...reasonOf('Environment files may be at most 256 MiB.', 'errors.largeHdr'),
+    }
   }
   const format = isRadianceHdr(bytes) ? 'hdr' : isOpenExr(bytes) ? 'exr' : null
   if (!format) {
-    return { ok: false, code: 'malformed', message: 'This is not a Radiance HDR or OpenEXR file.' }
+    return { ok: false, code: 'malformed', ...newReason('errors.notPanorama') }
   }
   try {
     const image = format === 'hdr' ? readRadianceHdr(bytes, limits) : readOpenExr(bytes, limits)

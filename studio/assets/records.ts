@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Vector3 } from '@/base/matrix4'
+import { type ErrorKey, TextError } from '@/base/text-error'
 
 export type ReaderErrorCode =
   | 'too_large'
@@ -10,23 +12,33 @@ export type ReaderErrorCode =
   | 'external_uri'
   | 'timeout'
 
-/** A file that can't be read; the message is a sentence for the person. */
-export class ReaderError extends Error {
+const TEXT_BY_CODE: Record<ReaderErrorCode, ErrorKey> = {
+  too_large: 'errors.largeFile',
+  too_many: 'errors.largeFile',
+  too_deep: 'errors.largeFile',
+  malformed: 'errors.wrongKind',
+  unsupported: 'errors.unsupportedFile',
+  out_of_range: 'errors.wrongKind',
+  external_uri: 'errors.outsideFile',
+  timeout: 'errors.slowReading',
+}
+
+/** A file that can't be read. Of a fault that only experts understand, other languages tell no more than its kind. */
+export class ReaderError extends TextError {
+  override name = 'ReaderError'
   constructor(
     readonly code: ReaderErrorCode,
-    message: string,
+    reason: string | Reason,
     options?: ErrorOptions,
   ) {
-    super(message, options)
-    this.name = 'ReaderError'
+    super(typeof reason === 'string' ? { message: reason, key: TEXT_BY_CODE[code] } : reason, options)
   }
 }
 
 /** The same as an answer. */
-export interface ReadRefusal {
+export interface ReadRefusal extends Reason {
   ok: false
   code: ReaderErrorCode
-  message: string
 }
 
 /** What a media record tells of a 3D model. */

@@ -2,6 +2,7 @@ import { isRecord } from '@quobrix/agent-core/plain-data'
 import { API_PROXY_PREFIX } from '@quobrix/desktop-bridge/bridge'
 import { getDesktopBridge } from './desktop-bridge'
 import { newId } from './ids'
+import { type ErrorKey, newReason, TextError } from './text-error'
 
 /** A signed-in account; its signal ends when it closes or another takes its place. */
 interface HostedApiAccount {
@@ -16,14 +17,15 @@ interface ApiErrorBody {
 }
 
 /** A fault of the hosted service. Status 0: unreachable, 499: cancelled. */
-export class ApiError extends Error {
+export class ApiError extends TextError {
   override name = 'ApiError'
 
   constructor(
     readonly status: number,
     readonly body: ApiErrorBody,
+    key?: ErrorKey,
   ) {
-    super(messageOfBody(body) ?? '')
+    super({ message: messageOfBody(body) ?? '', key })
   }
 }
 
@@ -32,7 +34,6 @@ const API_ORIGIN: string =
   (import.meta.env?.VITE_API_ORIGIN ?? '').replace(/\/+$/, '') || (globalThis.location?.origin ?? '')
 const ACCOUNT_HEADER = 'X-Quobrix-User'
 const UPLOAD_PATH = '/api/upload/serve'
-const UNREACHABLE = 'Could not reach the server. Check your connection.'
 
 /** Answers come back whatever their status; an unreachable server throws an `ApiError` with status 0. */
 export async function hostedApiFetch(
@@ -54,7 +55,9 @@ export async function hostedApiFetch(
     return response
   } catch (error) {
     stop.throwIfAborted()
-    throw error instanceof TypeError ? new ApiError(0, { error: UNREACHABLE }) : error
+    if (!(error instanceof TypeError)) throw error
+    const { message } = newReason('errors.serviceUnreachable')
+    throw new ApiError(0, { message }, 'errors.serviceUnreachable')
   }
 }
 
@@ -87,12 +90,8 @@ export function requireSafeAddress(url: string): void {
   throw new Error('The service named an address that is not safe to load.')
 }
 
-/** The sentence to show for a failure. */
+/** For logs and agents. */
 export function apiErrorMessage(error: unknown, fallback: string): string {
-  if (error instanceof ApiError) {
-    const message = messageOfBody(error.body) ?? error.message
-    return message && message !== '[object Object]' ? message : fallback
-  }
   return (error instanceof Error && error.message) || fallback
 }
 
@@ -245,6 +244,8 @@ function servicePath(address: string): string | null {
 
 function messageOfBody({ error, message }: ApiErrorBody): string | undefined {
   if (isRecord(error) && typeof error.message === 'string') return error.message
+  // The service tells this of a fault that it could not put into words.
+  if (error === '[object Object]') return undefined
   if (typeof error === 'string') return error
   return typeof message === 'string' ? message : undefined
 }

@@ -104,7 +104,7 @@ function decimalText(value: number): string {
   return value.toLocaleString(interfaceLanguage(), { useGrouping: false, maximumFractionDigits: 20 })
 }
 
-function fillPlaceholders(text: string, values: Readonly<Record<string, unknown>>): string {
+export function fillPlaceholders(text: string, values: Readonly<Record<string, unknown>>): string {
   return text.replace(/\{\{\s*([\w.]+)\s*\}\}/g, (placeholder, name: string) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined
     if (value === undefined || value === null) return placeholder

@@ -1,5 +1,6 @@
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { newReason, TextError } from '@/base/text-error'
 import { runHistoryCommand } from '@/document/core/history'
 import { PlanStore } from '@/document/core/plan-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -30,9 +31,9 @@ export function onPlannerPort(listener: () => void): () => void {
 export function editProjectPlan(projectId: string, before: ProjectPlan, next: ProjectPlan): void {
   const { plan, projectId: owner } = PlanStore.getState()
   if (CurrentProjectStore.getState().currentProject?.id !== projectId || owner !== projectId) {
-    throw new Error('The project of this plan is not open.')
+    throw new TextError(newReason('errors.planClosed'))
   }
-  if (!isSameData(plan, before)) throw new Error('The plan changed meanwhile. Look at it again, then repeat.')
+  if (!isSameData(plan, before)) throw new TextError(newReason('errors.planChanged'))
   runHistoryCommand('EDIT_PLAN', () => PlanStore.setState({ plan: next }), { planId: next.id })
 }
 

@@ -7,6 +7,7 @@ import type {
   ProviderId,
   ProviderInfo,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { ApprovalKind } from '@/executor/records'
 import type { WorkspaceScope } from '@/storage/records'
 import type { PointedTargetInput } from './targets/pointed-targets'
@@ -162,5 +163,5 @@ export interface PlannerPort {
   request: CreationRequest | null
   send(text: string): void
   /** With the estimate that the person saw. */
-  approve(credits: number): Promise<{ status: string; message?: string }>
+  approve(credits: number): Promise<{ status: string; error?: Reason }>
 }

@@ -2,7 +2,7 @@ import { addPlanComment, commentRange, MAX_PLAN_COMMENTS } from '@quobrix/agent-
 import type { PlanComment, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { editSceneNarration } from '@quobrix/agent-core/plan/revise'
 import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import { PlanStore } from '@/document/core/plan-store'
 import { draftsOf, type ScriptDraft } from './drafts'
 import { editProjectPlan } from './planner-port'
@@ -58,7 +58,7 @@ export function storeScriptDraft(projectId: string, draft: ScriptDraft): void {
     if (next !== plan) editProjectPlan(projectId, plan, next)
     dropScriptDraft(projectId, draft.id)
   } catch (error) {
-    notices.error((error as Error).message)
+    notices.error(errorText(error as Error))
   }
 }
 
@@ -76,6 +76,6 @@ function planWithDraft(plan: ProjectPlan, draft: ScriptDraft, at: number): Proje
   const field = fieldOfRemark(scene, remarkOn)
   const range = commentRange(scene[field], remarkOn) ?? { start: 0, end: scene[field].length }
   const next = addPlanComment(plan, { sceneId: scene.id, field, text, ...range }, { id, at })
-  if (!next) throw new Error(translate('planner.comment.refused', { count: MAX_PLAN_COMMENTS }))
+  if (!next) throw new TextError(newReason('errors.planComments', { count: MAX_PLAN_COMMENTS }))
   return next
 }

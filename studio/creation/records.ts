@@ -1,5 +1,6 @@
 import type { PlanBlueprint } from '@quobrix/agent-core/plan/build'
 import type { GenerationParams } from '@quobrix/agent-core/plan/records'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { CreationRequest } from '@/conversation/records'
 import type { MediaKind } from '@/storage/library/media-types'
 
@@ -143,7 +144,7 @@ export interface BackgroundTask {
   delivered: boolean
   data: Record<string, unknown>
   detail?: string
-  error?: string
+  error?: Reason
 }
 
 /** Where the result of a task lands. */

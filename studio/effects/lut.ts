@@ -1,4 +1,5 @@
 import { clampUnit } from '@/base/clamp'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry } from '@/document/records'
 import type { EffectsPipeline } from './pipeline'
@@ -20,17 +21,17 @@ export function parseCubeLut(text: string): CubeLut {
     const line = rawLine.trim()
     if (line === '' || line.startsWith('#')) continue
     if (line.startsWith('TITLE')) title = readTitle(line)
-    else if (line.startsWith('LUT_1D_SIZE')) throw new Error('1D LUTs are not supported')
+    else if (line.startsWith('LUT_1D_SIZE')) throw new TextError(newReason('errors.lut1d'))
     else if (line.startsWith('LUT_3D_SIZE')) {
-      if (size > 0) throw new Error('Invalid .cube file: LUT_3D_SIZE is given twice')
+      if (size > 0) throw damaged('Invalid .cube file: LUT_3D_SIZE is given twice')
       size = readSize(line)
       data = new Uint8Array(size ** 3 * 4).fill(255)
     } else if (line.startsWith('DOMAIN_MIN')) low = readDomain(line)
     else if (line.startsWith('DOMAIN_MAX')) high = readDomain(line)
     else if (/^[-+.\d]/.test(line)) {
-      if (size === 0) throw new Error('Invalid .cube file: data encountered before LUT_3D_SIZE')
+      if (size === 0) throw damaged('Invalid .cube file: data encountered before LUT_3D_SIZE')
       if (entries === size ** 3) {
-        throw new Error(
+        throw damaged(
           `Invalid .cube file: too many data entries (expected ${size ** 3} for LUT_3D_SIZE ${size})`,
         )
       }
@@ -41,9 +42,9 @@ export function parseCubeLut(text: string): CubeLut {
     }
   }
 
-  if (size === 0) throw new Error('Invalid .cube file: missing LUT_3D_SIZE')
+  if (size === 0) throw damaged('Invalid .cube file: missing LUT_3D_SIZE')
   if (entries !== size ** 3) {
-    throw new Error(
+    throw damaged(
       `Invalid .cube file: expected ${size ** 3} data entries for LUT_3D_SIZE ${size}, got ${entries}`,
     )
   }
@@ -122,27 +123,31 @@ function readTitle(line: string): string {
 function readSize(line: string): number {
   const size = Number(line.slice('LUT_3D_SIZE'.length).trim())
   if (Number.isInteger(size) && size >= MIN_SIZE && size <= MAX_SIZE) return size
-  throw new Error(`Invalid .cube file: LUT_3D_SIZE must be a whole number from ${MIN_SIZE} to ${MAX_SIZE}`)
+  throw damaged(`Invalid .cube file: LUT_3D_SIZE must be a whole number from ${MIN_SIZE} to ${MAX_SIZE}`)
 }
 
 function readDomain(line: string): number[] {
   const [keyword, ...parts] = line.split(/\s+/)
   const values = parts.map(Number)
   if (values.length === 3 && values.every(Number.isFinite)) return values
-  throw new Error(`Invalid .cube file: ${keyword} must hold three numbers`)
+  throw damaged(`Invalid .cube file: ${keyword} must hold three numbers`)
 }
 
 /** The entry's place within the domain. */
 function readEntry(line: string, entry: number, low: readonly number[], high: readonly number[]): number[] {
   const parts = line.split(/\s+/)
   if (parts.length < 3) {
-    throw new Error(`Invalid .cube file: data line "${line}" must contain three values`)
+    throw damaged(`Invalid .cube file: data line "${line}" must contain three values`)
   }
   return parts.slice(0, 3).map((part, channel) => {
     const value = Number(part)
     const [from, to] = [low[channel]!, high[channel]!]
-    if (!Number.isFinite(value)) throw new Error(`Invalid .cube file: data entry ${entry} is not a number`)
-    if (to <= from) throw new Error('Invalid .cube file: DOMAIN_MAX must be above DOMAIN_MIN')
+    if (!Number.isFinite(value)) throw damaged(`Invalid .cube file: data entry ${entry} is not a number`)
+    if (to <= from) throw damaged('Invalid .cube file: DOMAIN_MAX must be above DOMAIN_MIN')
     return (value - from) / (to - from)
   })
+}
+
+function damaged(message: string): TextError {
+  return new TextError(reasonOf(message, 'errors.lutDamaged'))
 }

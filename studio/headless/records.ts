@@ -7,7 +7,7 @@ import type { Point, Size } from '@/base/geometry'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import type { CheckSummary, ReviewFinding, ToolResult, Waiver } from '@/executor/records'
 import type { SubtitleRequest } from '@/media/export/subtitle-export'
-import type { ExportComposition, LeftOutItem, RenderSettings } from '@/media/records'
+import type { ExportComposition, RenderSettings } from '@/media/records'
 import type { MediaMetadata, SourceRange, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
 import type { MatteManifest, ResultPlace, VisionReading } from '@/storage/workspace/vision-format'
 
@@ -393,7 +393,7 @@ export interface RenderSummary {
   fileSize: number
   durationSeconds: number
   effectiveSettings: EngineRenderSettings
-  leftOut: LeftOutItem[]
+  leftOut: { itemId: string; reason: string }[]
   /** Of a mastered sound, in LUFS; null for silence. */
   reachedLufs?: number | null
   warnings: RenderWarning[]

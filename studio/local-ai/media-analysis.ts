@@ -1,7 +1,10 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { EditGuard } from '@/base/abort-guard'
+import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { FolderIntakeStore } from '@/storage/library/folder-intake'
 import { computeContentHash } from '@/storage/library/import-file'
@@ -18,7 +21,7 @@ import { type AnalysisProgress, describeMedia, isCacheCompatible } from './descr
 
 interface MediaAnalysisState {
   job: MediaAnalysisJob | null
-  error: string | null
+  error: Reason | null
   /** What is going on, in words; empty when nothing is. */
   progress: string
   /** New files that are too many to be analysed unasked. */
@@ -42,7 +45,6 @@ interface AnalyzeOptions {
 
 /** Of a batch. */
 export const MOST_FILES = 256
-const MAX_MESSAGE_LENGTH = 500
 
 const log = createLogger('MediaAnalysis')
 
@@ -139,7 +141,7 @@ export async function analyzeProjectMedia(
   outer?: EditGuard,
   allowSetup = true,
 ): Promise<MediaAnalysisJob> {
-  if (controller || batchInFlight) throw new Error('Wait for the analysis that is running, or stop it.')
+  if (controller || batchInFlight) throw new TextError(newReason('errors.analysisRunning'))
   const { guard, dispose, canPublish } = createProjectGuard(projectId, batch, outer)
   const library = MediaLibraryStore.getState()
   batchInFlight = true
@@ -174,10 +176,9 @@ export async function analyzeProjectMedia(
     return await update({ phase: hasFailed ? 'paused' : 'complete' })
   } catch (error) {
     if (canPublish()) {
-      const message = (error as Error).message || 'Local analysis paused. Try again.'
       MediaAnalysisStore.setState({
         ...(job && { job: pausedJob(job) }),
-        error: guard.signal.aborted || (error as Error).name === 'AbortError' ? null : message,
+        error: guard.signal.aborted || isAbortError(error) ? null : reasonOf(error, 'errors.analysisPaused'),
       })
     }
     throw error
@@ -197,7 +198,7 @@ export async function readAnalysisJob(projectId: string): Promise<MediaAnalysisJ
 
 async function prepareJob(projectId: string, mediaIds?: readonly string[]): Promise<MediaAnalysisJob> {
   if (FolderIntakeStore.getState().job?.phase === 'importing') {
-    throw new Error('Wait for the current folder import or pause it before analysis.')
+    throw new TextError(newReason('errors.analysisImport'))
   }
   const saved = mediaIds ? null : await readAnalysisJob(projectId)
   const job: MediaAnalysisJob = saved ?? {
@@ -208,8 +209,9 @@ async function prepareJob(projectId: string, mediaIds?: readonly string[]): Prom
     updatedAt: Date.now(),
     entries: [...new Set(mediaIds)].map((assetId) => ({ assetId, status: 'pending' })),
   }
-  if (job.entries.length === 0) throw new Error('Choose at least one video or image to analyze.')
-  if (job.entries.length > MOST_FILES) throw new Error(`Analyze up to ${MOST_FILES} files at a time.`)
+  if (job.entries.length === 0) throw new TextError(newReason('errors.analysisNothing'))
+  if (job.entries.length > MOST_FILES)
+    throw new TextError(newReason('errors.analysisFiles', { count: MOST_FILES }))
   return job
 }
 
@@ -218,11 +220,11 @@ async function analyzeEntry(
   guard: EditGuard,
   allowSetup: boolean,
 ): Promise<MediaAnalysisEntry> {
-  const failed = (message: string): MediaAnalysisEntry => ({ assetId, status: 'failed', message })
+  const failed = (reason: Reason): MediaAnalysisEntry => ({ assetId, status: 'failed', ...reason })
   const media = getMediaMetadataById(assetId)
-  if (!media) return failed('This asset is no longer in the project.')
+  if (!media) return failed(reasonOf('This asset is no longer in the project.', 'errors.assetGone'))
   if (!/^(video|image)\//.test(media.mimeType)) {
-    return failed('This file has no visual frames. Search its existing transcript instead.')
+    return failed(newReason('errors.analysisBlind'))
   }
   let failure = null as Error | null
   const isDone = await mediaAnalysisService.analyzeMedia(media, {
@@ -237,7 +239,7 @@ async function analyzeEntry(
   const entry = { assetId, ...(sourceHash && { sourceHash }) }
   if (isDone) return { ...entry, status: 'ready', analysisRevision: ANALYSIS_REVISION }
   if (!failure) throw new DOMException('Analysis stopped', 'AbortError')
-  return { ...entry, status: 'failed', message: failure.message.slice(0, MAX_MESSAGE_LENGTH) }
+  return { ...entry, status: 'failed', ...reasonOf(failure, 'errors.analysisPaused') }
 }
 
 function isUpToDate({ assetId, status, sourceHash, analysisRevision }: MediaAnalysisEntry): boolean {

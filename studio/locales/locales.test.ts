@@ -154,7 +154,12 @@ describe('the code and its English texts', () => {
   })
 
   test('no text is left over from what nobody sees any more', () => {
-    const code = sources.map((source) => source.code).join('\n')
+    const hosts = import.meta.glob<string>(['../../{desktop,agent-host}/**/*.ts', '!**/*.test.ts'], {
+      eager: true,
+      query: '?raw',
+      import: 'default',
+    })
+    const code = [...sources.map((source) => source.code), ...Object.values(hosts)].join('\n')
     const named = new Set(code.match(/(?<=['"`])[a-z]\w*(\.[\w-]+)+(?=['"`])/gi))
     const begun = new Set(Array.from(code.matchAll(/`([a-z]\w*\.[\w.-]*)\$\{/gi), ([, start]) => start!))
     /** Named whole, or begun there: `media.type.${kind}`, or a group or field handed on by its name. */

@@ -9,6 +9,7 @@ import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
 import type { GraphicBackgroundFrame, GraphicFrameInputs } from '@quobrix/agent-core/graphics/frame-inputs'
 import type { GraphicPartOverrides } from '@quobrix/agent-core/graphics/parts'
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { CanvasSettings } from '@/animation/records'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
@@ -131,8 +132,8 @@ export interface RenderSettings {
 /** An item that could not be drawn or heard. */
 export interface LeftOutItem {
   itemId: string
-  /** A sentence without addresses or paths. */
-  reason: string
+  /** Without addresses or paths. */
+  reason: Reason
 }
 
 export interface RenderResult {
@@ -172,7 +173,7 @@ export interface RenderQueueJob {
   runsWhilePaused?: boolean
   /** Set when the agent queued it. */
   assistant?: { purpose: string; sourceRevision: string; compositionId: string | null }
-  error?: string
+  error?: Reason
   createdAt: number
   startedAt?: number
   finishedAt?: number

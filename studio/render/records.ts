@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { CanvasSettings, RenderSpan } from '@/animation/records'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import type { Matrix2D, Rect, Size } from '@/base/geometry'
@@ -56,7 +57,7 @@ interface FrameKeys {
   /** Of the frame alone: aborted when it has taken long and nobody waits for it any more. */
   frameSignal?: AbortSignal
   /** Names a picture that is missing; under `strictMedia` it fails the render instead. */
-  reportLeftOut(itemId: string, reason: string): void
+  reportLeftOut(itemId: string, reason: Reason): void
   /** Of the composition being drawn. */
   keyframesMap: ReadonlyMap<string, ItemKeyframes>
   /** The item as it is now. */

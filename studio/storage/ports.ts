@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { ModelSummary } from '@/assets/records'
 import { missingPort } from '@/base/missing-port'
 import type { ImportedFontRecord } from '@/document/records'
@@ -27,7 +28,7 @@ export type ReadFont = Omit<ImportedFontRecord, 'sha256' | 'size' | 'fileName' |
 
 export type FontReading =
   | { ok: true; face: ReadFont }
-  | { ok: false; code: 'not_a_font' | 'collection' | 'malformed' | 'restricted'; message: string }
+  | ({ ok: false; code: 'not_a_font' | 'collection' | 'malformed' | 'restricted' } & Reason)
 
 interface LibraryPorts {
   /** As the open project's library holds it, which itself rests on the addresses of media. */

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { ModelSummary } from '@/assets/records'
 import type { EditGuard } from '@/base/abort-guard'
@@ -218,10 +219,10 @@ export interface SceneDetection {
   cuts: SceneCut[]
 }
 
-export interface MediaAnalysisEntry {
+/** Its reason tells of a failure. */
+export interface MediaAnalysisEntry extends Partial<Reason> {
   assetId: string
   status: 'pending' | 'analyzing' | 'ready' | 'failed'
-  message?: string
   /** Of the content that was analysed. */
   sourceHash?: string
   analysisRevision?: number
@@ -238,13 +239,13 @@ export interface MediaAnalysisJob {
   entries: MediaAnalysisEntry[]
 }
 
-export interface FolderIntakeEntry {
+/** Its reason tells of a failure, or of what was missing. */
+export interface FolderIntakeEntry extends Partial<Reason> {
   id: string
   name: string
   path: string[]
   size: number
   status: 'pending' | 'importing' | 'ready' | 'failed' | 'skipped'
-  message?: string
   /** Set when ready. */
   assetId?: string
   duplicate?: boolean

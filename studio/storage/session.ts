@@ -1,18 +1,19 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import type { Account, Workspace, WorkspaceFileScope, WorkspaceScope } from './records'
 
-export class AccountScopeChangedError extends Error {
+export class AccountScopeChangedError extends TextError {
   override name = 'AccountScopeChangedError'
   constructor() {
-    super('The account session changed. Reload Studio to continue.')
+    super(newReason('errors.accountChanged'))
   }
 }
 
-export class WorkspaceScopeClosedError extends Error {
+export class WorkspaceScopeClosedError extends TextError {
   override name = 'WorkspaceScopeClosedError'
   constructor() {
-    super('Workspace root is not set or has closed. Reload Studio to continue.')
+    super(newReason('errors.workspaceClosed'))
   }
 }
 

@@ -19,9 +19,9 @@ export async function discoverClaude(
   const { stdout } = await promisify(execFile)(executable, ['--version'], { env, signal })
   const version = stdout.split(' ')[0]?.trim() ?? ''
   if (version.localeCompare(OLDEST_VERSION, 'en', { numeric: true }) < 0) {
-    throw new UnfitAgentError(
-      `Quobrix works with Claude Code ${OLDEST_VERSION} or later, and this is ${version}. Update it, then refresh.`,
-    )
+    throw new UnfitAgentError({
+      message: `Quobrix works with Claude Code ${OLDEST_VERSION} or later, and this is ${version}. Update it, then refresh.`,
+    })
   }
   return listClaudeModels(await loadClaudeLibrary(library), { executable, cwd: tmpdir(), env }, signal)
 }

@@ -1,5 +1,6 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { newReason, TextError } from '@/base/text-error'
 import type { ProviderEvent } from '../contract'
 import { describeNativeTool, fileChange, type NativeTool } from '../native-tool'
 import { RefusedAccountError } from '../provider-errors'
@@ -133,7 +134,7 @@ export class ClaudeMessages {
       return [
         {
           type: 'end',
-          error: new RefusedAccountError('Claude Code is signed out. Sign in, then try again.'),
+          error: new RefusedAccountError(newReason('errors.agentSignedOut', { agent: 'Claude Code' })),
         },
       ]
     }
@@ -209,8 +210,9 @@ export class ClaudeMessages {
     const isDone = [...this.#plan.values()].every(({ status }) => status === 'completed')
     if (isDone) this.#plan.clear()
     if (!hasFailed) return [{ type: 'end' }]
-    const reason = end.errors?.join(' ') || end.result || 'Claude Code could not finish this request.'
-    return [{ type: 'end', error: new Error(reason) }]
+    const message = end.errors?.join(' ') || end.result
+    const reason = message ? { message } : newReason('errors.agentUnfinished', { agent: 'Claude Code' })
+    return [{ type: 'end', error: new TextError(reason) }]
   }
 }
 

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { newReason, TextError } from '@/base/text-error'
 import { rejection } from '../../shared-query'
 import {
   type CommandLineAttachment,
@@ -206,9 +207,7 @@ function refusedKey(executable: string): Error | undefined {
   const env = claudeEnvironment(executable)
   const key = KEYS.find((name) => env[name])
   if (!key) return undefined
-  return new Error(
-    `The model service refused the key in ${key}. Replace it, or remove it and sign in to Claude Code. Then restart Quobrix.`,
-  )
+  return new TextError(newReason('errors.agentKeyRefused', { key, agent: 'Claude Code' }))
 }
 
 /** The person, or Claude Code itself, has cleared the conversation away. */

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { newReason, TextError } from '@/base/text-error'
 import { rejection } from '../../shared-query'
 import { type CommandLineAttachment, type ProviderRuntime, type RunContext, sessionKey } from '../contract'
 import { promptFor } from '../editor-context'
@@ -93,12 +94,11 @@ export class CodexAppServerClient implements ProviderRuntime {
       await Promise.race([turn.ended, rejection(run.signal)])
     } catch (error) {
       if (error instanceof RefusedAccountError && !(await this.#opening)?.defaults.hasAccount) {
-        throw new Error(
-          'The model service refused the key of Codex. Replace it where you set it, then continue. Completed edits are kept.',
-        )
+        throw new TextError(newReason('errors.agentOwnKeyRefused', { agent: 'Codex' }))
       }
       if (error instanceof Error) throw error
-      throw new Error(flattenProviderError(error).trim() || 'Codex could not complete this request.')
+      const message = flattenProviderError(error).trim()
+      throw new TextError(message ? { message } : newReason('errors.agentUnfinished', { agent: 'Codex' }))
     } finally {
       this.#turn = undefined
       this.#turnId?.then(

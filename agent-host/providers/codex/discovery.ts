@@ -70,9 +70,9 @@ export async function greetCodex(connection: CodexConnection): Promise<void> {
   await connection.request('initialize', introduction).catch((error) => {
     if (!(error instanceof CodexClosedError)) throw error
     // An older one ends at settings that it doesn't know.
-    throw new UnfitAgentError(
-      `Codex did not start, so no model request was sent. Update it, or check its settings. ${error.said.slice(0, 300)}`,
-    )
+    throw new UnfitAgentError({
+      message: `Codex did not start, so no model request was sent. Update it, or check its settings. ${error.said.slice(0, 300)}`,
+    })
   })
   connection.notify('initialized')
 }

@@ -54,9 +54,10 @@ export function checkCodexPolicy(answer: unknown): void {
   const { config } = (answer ?? {}) as { config?: { features?: Record<string, unknown> } }
   const features = config?.features ?? {}
   if (!Object.entries(FEATURES).every(([name, value]) => isDeepStrictEqual(features[name], value))) {
-    throw new UnfitAgentError(
-      'Codex settings prevent safe editor-tool routing. Update Quobrix or check the managed Codex policy; no model request was sent.',
-    )
+    throw new UnfitAgentError({
+      message:
+        'Codex settings prevent safe editor-tool routing. Update Quobrix or check the managed Codex policy; no model request was sent.',
+    })
   }
 }
 

@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentRunRequest, ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { newReason, TextError } from '@/base/text-error'
 import type { RunContext } from '../contract'
 import { INSTRUCTIONS } from '../editor-context'
 import { SessionTable, sessionEntry } from '../session-table'
@@ -60,9 +61,7 @@ export async function openCodexThread(
   const { thread, activePermissionProfile } = openedSchema.parse(resumed || (await start()))
   // An older Codex or a managed policy may leave our sandbox out.
   if (settings.permissions && activePermissionProfile?.id !== settings.permissions) {
-    throw new Error(
-      'Codex could not set up its sandbox for this project. Update Codex, or check its managed policy; no model request was sent.',
-    )
+    throw new TextError(newReason('errors.agentSandbox', { agent: 'Codex' }))
   }
   threads.set(key, thread.id)
   return { id: thread.id, isResumed: !!resumed, asksAlways, defaults, models }

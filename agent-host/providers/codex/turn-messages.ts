@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { newReason, TextError } from '@/base/text-error'
 import { RefusedAccountError } from '../provider-errors'
 import { headlineOf, type TurnMessage } from '../turn'
 import { type CodexItem, codexItemSchema, describeCodexItem } from './items'
@@ -102,19 +103,15 @@ function stateOf({ type, summary }: CodexItem): TurnMessage | undefined {
 
 /** Why a turn failed, as the person reads it. */
 function codexFailure(error: z.infer<typeof turnErrorSchema> | null | undefined): Error {
-  if (!error) return new Error('Codex ended this request early. Completed edits are kept.')
+  if (!error) return new TextError(newReason('errors.agentEnded', { agent: 'Codex' }))
   const { message, codexErrorInfo } = error
   const [kind, info] = Object.entries(httpErrorSchema.safeParse(codexErrorInfo).data ?? {})[0] ?? []
   const status = info?.httpStatusCode
   if (codexErrorInfo === 'unauthorized' || status === 401 || status === 403) {
-    return new RefusedAccountError(
-      'The model service refused the sign-in of Codex. Sign in to Codex again, then continue. Completed edits are kept.',
-    )
+    return new RefusedAccountError(newReason('errors.agentSignInRefused', { agent: 'Codex' }))
   }
   if (kind && CONNECTION_ERRORS.includes(kind) && !status) {
-    return new Error(
-      'Codex could not reach its model service. Check the internet connection, then continue. Completed edits are kept.',
-    )
+    return new TextError(newReason('errors.agentOffline', { agent: 'Codex' }))
   }
-  return new Error(message || 'Codex could not complete this request.')
+  return new TextError(message ? { message } : newReason('errors.agentUnfinished', { agent: 'Codex' }))
 }

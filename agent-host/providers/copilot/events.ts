@@ -98,7 +98,7 @@ export class CopilotEvents {
       case 'session.error': {
         const { message, errorType } = known.data
         const isRefused = errorType === 'authentication' && !ownProvider()
-        return [{ type: 'end', error: isRefused ? new RefusedAccountError(message) : new Error(message) }]
+        return [{ type: 'end', error: isRefused ? new RefusedAccountError({ message }) : new Error(message) }]
       }
       case 'session.compaction_start':
         return [{ ...working('is summing up the conversation'), activity: 'compacting' }]

@@ -6,6 +6,7 @@ import {
   scopeSchema,
 } from '@quobrix/agent-core/records'
 import { z } from 'zod'
+import type { Reason } from './reason'
 
 /** In the order of discovery and of every provider list. */
 export const PROVIDER_IDS = ['codex', 'claude-code', 'copilot'] as const
@@ -129,7 +130,7 @@ export type AgentHostRequest = z.infer<typeof agentHostRequestSchema>
 /** `discover` answers `providers`, `models` answers `models`, `steer` answers `accepted`. */
 export type AgentHostResult =
   | { ok: true; providers?: ProviderInfo[]; models?: ModelInfo[]; accepted?: boolean }
-  | { ok: false; message: string }
+  | ({ ok: false } & Reason)
 
 const LONGEST_RUN_MS = 24 * 60 * 60 * 1000
 
@@ -148,6 +149,11 @@ const planStepSchema = z.strictObject({
 })
 
 const messageSchema = z.string().max(2000)
+/** The text that people read in place of the message, as in `Reason`. */
+const textFields = {
+  key: z.string().max(100).optional(),
+  values: z.record(z.string().max(100), z.union([z.string().max(500), z.number()])).optional(),
+}
 const shortLineSchema = z.string().trim().min(1).max(200)
 
 export const agentHostEventSchema = z.discriminatedUnion('type', [
@@ -193,6 +199,7 @@ export const agentHostEventSchema = z.discriminatedUnion('type', [
     stage: z.enum(['connection', 'execution', 'tool']),
     status: z.enum(['running', 'completed', 'recovering', 'failed']),
     message: messageSchema,
+    ...textFields,
     title: z.string().max(160).optional(),
     output: z.string().max(8000).optional(),
     files: z.array(fileChangeSchema).max(32).optional(),
@@ -222,6 +229,7 @@ export const agentHostEventSchema = z.discriminatedUnion('type', [
     runId: idSchema,
     status: z.enum(['completed', 'cancelled', 'failed']),
     message: messageSchema.optional(),
+    ...textFields,
   }),
 ])
 export type AgentHostEvent = z.infer<typeof agentHostEventSchema>

@@ -1,4 +1,5 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
+import type { Reason } from './reason'
 
 /** The largest piece of a file that one write request carries. */
 export const NATIVE_CHUNK_BYTES = 1024 * 1024
@@ -104,9 +105,8 @@ export const OUTDATED_FILE = 'OutdatedFileError'
 export const PAGE_FILES = 'quobrixFiles'
 
 /** The error of a failed request; the page raises it again under that name. */
-export interface NativeStorageFailure {
+export interface NativeStorageFailure extends Reason {
   name: string
-  message: string
 }
 
 export interface AccountOwner {

@@ -1,10 +1,12 @@
-export interface UpdateState {
+import type { Reason } from './reason'
+
+/** Its reason tells of a failure. */
+export interface UpdateState extends Partial<Reason> {
   status: 'unavailable' | 'needs-move' | 'checking' | 'downloading' | 'ready' | 'idle' | 'error'
   version?: string
   /** Milliseconds since the epoch. */
   lastCheckedAt?: number
   automatic?: boolean
-  message?: string
   code?: 'needs-move' | 'signature' | 'network' | 'unknown'
 }
 

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { isPieceOf } from '@/document/core/clip-pieces'
 import { runHistoryCommand } from '@/document/core/history'
@@ -142,7 +143,7 @@ export function followableTracks(item: TimelineItem, items: readonly TimelineIte
   )
 }
 
-/** Throws the sentence why the layer cannot follow the track so. */
+/** Throws when the layer cannot follow the track so. */
 function checkTrackFollow(
   item: TimelineItem,
   { clipId, trackId, channels }: Pick<TrackFollow, 'clipId' | 'trackId' | 'channels'>,
@@ -150,23 +151,20 @@ function checkTrackFollow(
   const clip = ItemsStore.getState().itemById.get(clipId)
   const track = clip?.motionTracks?.find(({ id }) => id === trackId)
   if (!track) throw new Error(`Clip ${clipId} has no track ${trackId}`)
-  if (item.motionTracks?.some(({ id }) => id === trackId))
-    throw new Error('A clip cannot follow its own track')
+  if (item.motionTracks?.some(({ id }) => id === trackId)) throw new TextError(newReason('errors.followSelf'))
   const getItem = (id: string) => ItemsStore.getState().itemById.get(id)
   const { getKeyframesForItem } = KeyframesStore.getState()
   if (dependsThroughParentsOrLinks(item.id, clipId, getItem, getKeyframesForItem)) {
-    throw new Error('That clip already moves with this layer, so this layer cannot follow it')
+    throw new TextError(newReason('errors.followLoop'))
   }
   if (channels.includes('cornerPin') && track.kind !== 'plane') {
-    throw new Error('Only a plane track pins corners')
+    throw new TextError(newReason('errors.followPlane'))
   }
   if (channels.includes('scale') && !knowsSize(track)) {
-    throw new Error('Only an object, face or hand track scales a layer')
+    throw new TextError(newReason('errors.followSize'))
   }
   if (channels.includes('rotation') && !knowsLean(track)) {
-    throw new Error(
-      'This track does not know how its subject leans: rotation follows a face or hand found by Apple Vision, or a plane',
-    )
+    throw new TextError(newReason('errors.followLean'))
   }
 }
 
@@ -215,13 +213,14 @@ export function blurFaces(
       const faces = (clip.motionTracks ?? []).filter(
         ({ id, kind }) => kind === 'face' && (!trackIds || trackIds.includes(id)),
       )
-      if (faces.length === 0) throw new Error(`Clip ${clipId} has no face track to blur`)
+      if (faces.length === 0)
+        throw new TextError(reasonOf(`Clip ${clipId} has no face track to blur`, 'errors.trackNone'))
       const scene = followScene()
       const layers = faces.flatMap((face, at) => {
         const place = meetingPlace(clip, { clipId, trackId: face.id }, scene)
         return place ? [{ face, layer: faceBlurLayer(clip, place, `Face blur ${at + 1}`, size) }] : []
       })
-      if (layers.length === 0) throw new Error('None of the faces shows during the clip')
+      if (layers.length === 0) throw new TextError(newReason('errors.facesHidden'))
       for (const { face, layer } of layers) {
         const { id: trackId } = addTrackAbove(clip.trackId)
         ItemsStore.getState()._addItem({ ...layer, trackId })
@@ -261,7 +260,8 @@ export function followCaptions(
         if (!caption || !clipId) throw new Error(`${captionId} is not a caption of a clip`)
         const clip = itemOf(clipId)
         const track = trackId ?? speakerTrackOf(clip)?.id
-        if (track === undefined) throw new Error(`Clip ${clipId} has no track to follow`)
+        if (track === undefined)
+          throw new TextError(reasonOf(`Clip ${clipId} has no track to follow`, 'errors.trackNone'))
         // The side of the speaker that has more room.
         const isOnRight = (meetingPlace(caption, { clipId, trackId: track }, scene)?.x ?? 0) > 0
         const side = place === 'beside' ? (isOnRight ? 'left' : 'right') : place

@@ -1,3 +1,4 @@
+import { newReason, TextError } from '@/base/text-error'
 import { coversFrame } from '@/document/core/item-rules'
 import { timelineFrameOfSource } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
@@ -22,15 +23,15 @@ export async function soundBeats(
   signal?: AbortSignal,
 ): Promise<{ bpm: number; beats: number[]; downbeats: number[] }> {
   const name = item.label || item.id
-  if (!item.mediaId) throw new Error(`${name} has no sound to find beats in.`)
+  if (!item.mediaId) throw new TextError(newReason('errors.beatsSilent', { name }))
   let analysis: TrackAnalysisSummary
   try {
     analysis = await readAudioAnalysis(item.mediaId, signal)
   } catch (error) {
     if (signal?.aborted) throw error
-    throw new Error(`${name} could not be opened. Relink it and retry.`, { cause: error })
+    throw new TextError(newReason('errors.beatsLost', { name }), { cause: error })
   }
   const { tempo, beats, downbeats } = analysis
-  if (tempo.bpm === null) throw new Error(`${name} has no steady beat to follow.`)
+  if (tempo.bpm === null) throw new TextError(newReason('errors.beatsUneven', { name }))
   return { bpm: tempo.bpm, beats, downbeats }
 }

@@ -1,5 +1,6 @@
 import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { describe, expect, it } from 'vitest'
+import { newReason } from '@/base/text-error'
 import type { Composition, CompositionItem, VideoItem } from '@/document/records'
 import { normalizeAudioEq } from '@/document/values/audio-eq'
 import type { ExportComposition, LeftOutItem } from '@/media/records'
@@ -277,7 +278,7 @@ describe('what cannot be heard', () => {
     const composition = compositionOf([tone, broken])
     const mix = await canvasAudio.processAudio(composition, signal, false, (item) => leftOut.push(item))
     expect(levelAt(mix!.samples[0]!, 440, 0.2, 0.8)).toBeCloseTo(-6, 1)
-    expect(leftOut).toEqual([{ itemId: 'broken', reason: 'Its sound could not be decoded.' }])
+    expect(leftOut).toEqual([{ itemId: 'broken', reason: newReason('errors.itsSoundUndecoded') }])
     await expect(canvasAudio.processAudio(composition, signal, true)).rejects.toThrow()
   })
 

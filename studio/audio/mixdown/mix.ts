@@ -1,6 +1,7 @@
 import { isFatal } from '@/base/failures'
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { newReason } from '@/base/text-error'
 import type { ExportComposition, LeftOutItem } from '@/media/records'
 import { decibelsToGain } from '../gains'
 import { audioPorts } from '../ports'
@@ -128,7 +129,7 @@ export class Mix {
     if (isFatal(error) || (this.request.strictMedia && !isSilentVideo)) throw error
     this.silent.add(line)
     if (isSilentVideo) return
-    const reason = src ? 'Its sound could not be decoded.' : 'Its media could not be found.'
+    const reason = newReason(src ? 'errors.itsSoundUndecoded' : 'errors.itsMediaMissing')
     for (const { itemId } of line.pieces) {
       if (this.leftOut.has(itemId)) continue
       this.leftOut.add(itemId)

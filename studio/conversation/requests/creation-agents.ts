@@ -1,8 +1,10 @@
 import type { ModelInfo, ProviderId, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createStore } from '@/base/store'
+import { newReason, reasonOf } from '@/base/text-error'
 import { readAgentChoice, rememberAgentChoice } from '../session/agent-choice'
 import { createAgentBridgeClient } from '../session/bridge-client'
-import { awaitInstallation, DISCOVERY_FAILED, pickProvider } from '../session/providers'
+import { awaitInstallation, pickProvider } from '../session/providers'
 
 interface CreationAgentsState {
   providers: ProviderInfo[]
@@ -14,7 +16,7 @@ interface CreationAgentsState {
   available: boolean
   loading: boolean
   setupProviderId: ProviderId | null
-  error: string | null
+  error: Reason | null
   setup(providerId: ProviderId): Promise<void>
   refresh(force?: boolean): Promise<void>
   loadModels(providerId: ProviderId): Promise<ModelInfo[]>
@@ -45,7 +47,7 @@ export const CreationAgents = createStore<CreationAgentsState>((set, get) => {
         else await client.help(providerId)
         await get().refresh(true)
       } catch (error) {
-        set({ error: (error as Error).message })
+        set({ error: reasonOf(error) })
       } finally {
         set({ setupProviderId: null })
       }
@@ -61,7 +63,7 @@ export const CreationAgents = createStore<CreationAgentsState>((set, get) => {
         select(isSame ? selection : { providerId, modelId: null, effort: null }, providers)
         awaitInstallation(providers, () => void get().refresh())
       } catch {
-        set({ error: DISCOVERY_FAILED })
+        set({ error: newReason('errors.agentDiscovery') })
       } finally {
         set({ loading: false })
       }

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createStore } from '@/base/store'
 import { openWorkspaceScope } from '@/storage/session'
@@ -7,7 +8,7 @@ interface PendingRequestState {
   pending: PendingAgentRequest | null
   phase: 'idle' | 'preparing' | 'error'
   progress: string
-  error: string | null
+  error: Reason | null
   /** What was sent, once it was. */
   prompt: string | null
   autoSend: boolean

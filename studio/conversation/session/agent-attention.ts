@@ -1,5 +1,6 @@
 import type { AgentAttention } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { errorText } from '@/base/text-error'
 import type { AgentConversationStore, ConversationState } from './conversation-store'
 
 const MAX_BODY = 240
@@ -26,7 +27,7 @@ function attentionOf(now: ConversationState, before: ConversationState): AgentAt
   }
   if (now.phase === 'idle' && before.runId) {
     return now.error
-      ? { state: 'finished', title: 'Quobrix stopped', body: now.error }
+      ? { state: 'finished', title: 'Quobrix stopped', body: errorText(now.error, now.error.message) }
       : { state: 'finished', title: 'Quobrix finished your request', body: now.conversationTitle }
   }
   return before.phase === 'approval' ? { state: 'clear', title: '', body: '' } : null

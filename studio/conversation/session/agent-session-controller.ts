@@ -7,9 +7,11 @@ import {
 } from '@quobrix/agent-core/records'
 import { effectOf } from '@quobrix/agent-core/tools/names'
 import type { AgentHostEvent, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { recordOnboardingMilestone } from '@/base/telemetry'
+import { errorText, newReason, reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
 import { PlanStore } from '@/document/core/plan-store'
@@ -36,7 +38,7 @@ import { clipsUnderEdit } from './edited-clips'
 import { setAgentEditing } from './editing-lock'
 import { addEntries, closeEntries, hasActed } from './entries'
 import { DELIVERED, joinMessages, MessageQueue } from './message-queue'
-import { CONTINUE_REQUEST, MAX_PROMPT, PROMPT_TOO_LONG } from './prompt'
+import { CONTINUE_REQUEST, MAX_PROMPT } from './prompt'
 import { ProviderChoice } from './providers'
 import { RunProgress } from './run-progress'
 import { runRequest } from './run-request'
@@ -62,9 +64,7 @@ const MAX_TRIES = 5
 /** The run id of commands that a terminal sends. */
 const ATTACHED_RUN = 'attached'
 
-const SAVE_FAILED =
-  'The edit was applied, but the project could not be saved. Save the project before closing. Do not repeat the edit.'
-const RESTORED_INTERRUPTED = 'Restored. The interrupted request was not restarted.'
+const SAVE_FAILED = newReason('errors.editNotSaved')
 const HOME_CONTEXT_CONSENT =
   'What you chose on the home screen goes to your agent’s provider together with this request.'
 const log = createLogger('AgentSession')
@@ -123,7 +123,9 @@ export class AgentSessionController {
     const { run } = this
     if (run) {
       this.connection.cancel(run.id).catch((error) => log.warn('A run could not be stopped', error))
-      this.finish('cancelled', 'The project closed, so the agent stopped. Completed edits are kept.')
+      this.finish('cancelled', {
+        message: 'The project closed, so the agent stopped. Completed edits are kept.',
+      })
     }
     for (const remove of this.removals) remove()
     setAgentEditing(null)
@@ -267,7 +269,7 @@ export class AgentSessionController {
     const { run } = this
     if (!run || !text) return false
     if (text.length > MAX_PROMPT) {
-      this.store.setState({ error: PROMPT_TOO_LONG })
+      this.store.setState({ error: newReason('errors.longRequest') })
       return false
     }
     this.queue.add(text)
@@ -347,7 +349,7 @@ export class AgentSessionController {
     } catch {
       message = 'Editor access stopped. Refresh the agent before sending another request.'
     }
-    if (this.run === run) this.finish('cancelled', message)
+    if (this.run === run) this.finish('cancelled', { message })
   }
 
   /** Starts a new conversation. */
@@ -375,8 +377,8 @@ export class AgentSessionController {
       selectedModelId: saved.modelId,
       selectedReasoningEffort: saved.effort,
       ...(saved.providerId && { providerId: saved.providerId }),
-      status: saved.interrupted ? RESTORED_INTERRUPTED : 'Conversation restored.',
-      ...(saved.interrupted && { error: RESTORED_INTERRUPTED, canContinue: true }),
+      status: saved.interrupted ? '' : 'Conversation restored.',
+      ...(saved.interrupted && { error: newReason('errors.requestInterrupted'), canContinue: true }),
     })
   }
 
@@ -397,14 +399,14 @@ export class AgentSessionController {
         break
       case 'runtime':
         if (event.status !== 'failed' || event.stage === 'tool') break
-        this.store.setState({ error: event.message })
+        this.store.setState({ error: reasonOf(event) })
         void this.cancel()
         break
       case 'revoked':
         run.controller.abort()
         break
       case 'complete':
-        this.finish(event.status, event.message)
+        this.finish(event.status, event.message === undefined ? undefined : reasonOf(event))
         break
     }
   }
@@ -423,11 +425,11 @@ export class AgentSessionController {
     const { setupProviderId, historyBusy, providerId } = this.store.getState()
     if (this.isDisposed || this.run || setupProviderId || historyBusy || !prompt.trim()) return null
     if (prompt.trim().length > MAX_PROMPT) {
-      this.store.setState({ error: PROMPT_TOO_LONG })
+      this.store.setState({ error: newReason('errors.longRequest') })
       return null
     }
     if (this.providers.isReady()) return providerId
-    this.store.setState({ error: 'Choose an available agent before sending.' })
+    this.store.setState({ error: newReason('errors.noAgent') })
     return null
   }
 
@@ -456,7 +458,7 @@ export class AgentSessionController {
         runRequest(this.store.getState(), { ...request, runId, approvalMode, context }),
       )
     } catch (error) {
-      if (this.isCurrent(run)) this.finish('failed', (error as Error).message)
+      if (this.isCurrent(run)) this.finish('failed', reasonOf(error))
     }
   }
 
@@ -545,16 +547,14 @@ export class AgentSessionController {
       return receipt
     } catch {
       if (!this.isDisposed) this.store.setState({ error: SAVE_FAILED })
-      return { ...receipt, summary: `${receipt.summary.slice(0, MAX_SAVED_SUMMARY)} ${SAVE_FAILED}` }
+      return { ...receipt, summary: `${receipt.summary.slice(0, MAX_SAVED_SUMMARY)} ${SAVE_FAILED.message}` }
     }
   }
 
   private async noteToolFailure(run: AgentRun, call: CapabilityCall, hasReplied: boolean): Promise<void> {
     if (!this.isCurrent(run)) return
     if (hasReplied) {
-      const error =
-        'The agent disconnected after this tool finished. Completed edits are kept and can be undone.'
-      this.store.setState({ error })
+      this.store.setState({ error: newReason('errors.agentDisconnected') })
     } else {
       const summary = 'The tool could not finish. No batch was committed.'
       this.steps.patch(call, { status: 'error', summary, finishedAt: Date.now() })
@@ -562,7 +562,7 @@ export class AgentSessionController {
     await this.cancel()
   }
 
-  private finish(status: RunEnd, message?: string): void {
+  private finish(status: RunEnd, reason?: Reason): void {
     const { run } = this
     if (!run) return
     run.progress.flushText()
@@ -573,15 +573,15 @@ export class AgentSessionController {
     run.controller.abort()
     this.run = null
     if (hasFailed) this.failedRunId = run.id
-    logRun(run, { status, message, runStartedAt, steeredMessages: this.queue.delivered })
+    logRun(run, { status, message: reason?.message, runStartedAt, steeredMessages: this.queue.delivered })
     this.store.setState({
       phase: 'idle',
       runId: null,
       activity: null,
       intent: null,
       thought: null,
-      status: message ?? '',
-      ...(hasFailed && { error: message || 'The agent could not finish. Try again.' }),
+      status: reason ? errorText(reason, reason.message) : '',
+      ...(hasFailed && { error: reason?.message ? reason : newReason('errors.agentFailed') }),
       canContinue: hasFailed && !handedBack,
       entries: closeEntries(entries, run.id, hasFailed, Date.now()),
       ...(handedBack && {

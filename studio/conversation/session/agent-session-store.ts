@@ -1,4 +1,5 @@
 import type { AgentScope } from '@quobrix/agent-core/records'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createStore } from '@/base/store'
 import type { AgentSessionController } from './agent-session-controller'
 import type { AgentConversationStore } from './conversation-store'
@@ -21,7 +22,7 @@ export interface EditorAgentSession {
 interface AgentSessionState {
   /** Of the open project. */
   session: EditorAgentSession | null
-  error: string | null
+  error: Reason | null
   /** Grows when the person asks to open the assistant once more. */
   revision: number
   setSession(session: EditorAgentSession | null): void

@@ -190,7 +190,7 @@ it('tells the agent not to repeat an edit that could not be saved', async () => 
   controller.submit('Edit')
   host.callTool(await host.started(), 'edit_timeline', moveB)
   expect((await host.replied()).summary).toMatch(/^Move b The edit was applied, .* Do not repeat the edit\.$/)
-  expect(store.getState().error).toContain('could not be saved')
+  expect(store.getState().error?.message).toContain('could not be saved')
 })
 
 it('hands over what is written meanwhile, or sends it next', async () => {
@@ -211,7 +211,7 @@ it('hands over what is written meanwhile, or sends it next', async () => {
   host.emit({ type: 'complete', runId: store.getState().runId!, status: 'failed', message: 'Lost.' })
   expect(store.getState()).toMatchObject({
     phase: 'idle',
-    error: 'Lost.',
+    error: { message: 'Lost.' },
     draft: 'Fourth',
     canContinue: true,
   })
@@ -235,7 +235,7 @@ it('refuses a request that is too long', async () => {
   controller.submit('x'.repeat(16_001))
   expect(store.getState()).toMatchObject({
     phase: 'idle',
-    error: 'Keep this request under 16,000 characters.',
+    error: { message: 'Keep this request under 16,000 characters.' },
   })
   controller.submit('x'.repeat(16_000))
   expect((await host.started()).prompt).toHaveLength(16_000)

@@ -16,6 +16,7 @@ import {
 import { z } from 'zod'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { recordOnboardingMilestone } from '@/base/telemetry'
+import { TextError } from '@/base/text-error'
 
 /** The studio's way to the agent host. Each call rejects with the host's message. */
 export interface AgentBridgeClient {
@@ -49,7 +50,7 @@ export function createAgentBridgeClient(): AgentBridgeClient | null {
 
   const ask = async (request: AgentHostRequest): Promise<AgentHostResult & { ok: true }> => {
     const result = await agents(request)
-    if (!result.ok) throw new Error(result.message)
+    if (!result.ok) throw new TextError(result)
     return result
   }
   const tell = async (request: AgentHostRequest) => void (await ask(request))

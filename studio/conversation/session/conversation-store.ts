@@ -1,4 +1,5 @@
 import type { AgentHostEvent, ProviderId, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createStore, type Store } from '@/base/store'
 import type { SavedConversation } from '../history/saved-conversations'
@@ -19,7 +20,7 @@ export interface ConversationState {
   historyStatus: 'idle' | 'loading' | 'ready'
   historyBusy: boolean
   historyChecked: boolean
-  historyError: string | null
+  historyError: Reason | null
   entries: ConversationEntry[]
   providers: ProviderInfo[]
   providerId: ProviderId | null
@@ -45,7 +46,7 @@ export interface ConversationState {
   thought: string | null
   activity: AgentActivity | null
   plan: HostEvent<'plan'>['steps']
-  error: string | null
+  error: Reason | null
   runId: string | null
   lastRequestId: string | null
   runStartedAt: number | null

@@ -1,5 +1,6 @@
 import type { AgentScope } from '@quobrix/agent-core/records'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { catchUpCover, saveTimeline } from '@/document/load/save-timeline'
 import { EditorExecutor } from '@/executor/core/editor-executor'
 import { draftsOf } from '../drafts'
@@ -20,8 +21,6 @@ interface OpenedSession {
   /** Settles when the project's last conversation is back. */
   restored: Promise<void>
 }
-
-const HISTORY_FAILED = 'Earlier conversations could not be read.'
 
 /** Of the project that the command line reaches. */
 let attachedEpoch: string | undefined
@@ -50,7 +49,7 @@ export function openLaunchAgentSession({
   fresh: boolean
 }): { restored: Promise<void>; conversation: EditorAgentSession['conversation'] } {
   const client = createAgentBridgeClient()
-  if (!client) throw new Error('Agents work in the Quobrix Studio app for the desktop.')
+  if (!client) throw new TextError(newReason('errors.desktopAgents'))
   const { session, restored } = openSession(
     client,
     new EditorExecutor(projectId),
@@ -88,7 +87,7 @@ function openSession(
   const scope = executor.current?.scope
   if (!scope) {
     executor.dispose()
-    throw new Error('No project is open.')
+    throw new TextError(newReason('errors.projectNotOpen'))
   }
   const { projectId } = scope
   const { runMode } = readAgentChoice()
@@ -155,8 +154,8 @@ async function restoreLastConversation(
       store.setState({ pendingStart })
     }
   } catch (error) {
-    log.warn(HISTORY_FAILED, error)
-    store.setState({ historyError: HISTORY_FAILED })
+    log.warn('Earlier conversations could not be read', error)
+    store.setState({ historyError: newReason('errors.agentHistory') })
   }
   takeBackAnswers(projectId, store)
   store.setState({ historyStatus: 'ready', historyBusy: false, historyChecked: true })

@@ -1,4 +1,6 @@
 import { isPlanApproved } from '@quobrix/agent-core/plan/contents'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason, reasonOf } from '@/base/text-error'
 import { PlanStore } from '@/document/core/plan-store'
 import { readCreationRecord } from '@/storage/workspace/project-files'
 import { editProjectPlan, registerPlannerPort } from '../planner-port'
@@ -99,10 +101,10 @@ function approvePlan(
   projectId: string,
   send: PlannerPort['send'],
   credits: number,
-): { status: string; message?: string } {
+): { status: string; error?: Reason } {
   storeScriptDrafts(projectId)
   const { plan } = PlanStore.getState()
-  if (!plan) return { status: 'failed', message: 'This project has no plan.' }
+  if (!plan) return { status: 'failed', error: newReason('errors.planMissing') }
   if (isPlanApproved(plan)) {
     send(GO_ON_BUILDING)
     return { status: 'approved' }
@@ -111,7 +113,7 @@ function approvePlan(
   try {
     editProjectPlan(projectId, plan, approved)
   } catch (error) {
-    return { status: 'failed', message: (error as Error).message }
+    return { status: 'failed', error: reasonOf(error) }
   }
   send(BUILD_PLAN)
   return { status: 'approved' }

@@ -3,7 +3,6 @@ import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { RunMode } from '../records'
 
 export const MAX_PROMPT = 16_000
-export const PROMPT_TOO_LONG = 'Keep this request under 16,000 characters.'
 
 /** Sent when the person lets a failed run go on. */
 export const CONTINUE_REQUEST =

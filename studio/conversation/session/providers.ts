@@ -1,11 +1,10 @@
 import type { ProviderId, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason, reasonOf } from '@/base/text-error'
 import { readAgentChoice, rememberAgentChoice } from './agent-choice'
 import type { AgentBridgeClient } from './bridge-client'
 import type { AgentConversationStore } from './conversation-store'
 
 const INSTALLATION_POLL_MS = 2000
-
-export const DISCOVERY_FAILED = 'Could not check local agents. Refresh to try again.'
 
 /** The one in use, else the last chosen, else the first that could work. */
 export function pickProvider(
@@ -61,7 +60,8 @@ export class ProviderChoice {
       const providers = await this.connection.discover(force)
       if (isCurrent()) this.adopt(providers)
     } catch {
-      if (isCurrent() && !isQuiet) this.store.setState({ discovery: 'ready', error: DISCOVERY_FAILED })
+      if (isCurrent() && !isQuiet)
+        this.store.setState({ discovery: 'ready', error: newReason('errors.agentDiscovery') })
     }
   }
 
@@ -90,7 +90,7 @@ export class ProviderChoice {
       if (signIn) await this.refresh(true)
       const provider = this.store.getState().providers.find(({ id }) => id === providerId)
       // The sign-in may have worked although its answer got lost.
-      if (!signIn || provider?.status !== 'ready') this.store.setState({ error: (error as Error).message })
+      if (!signIn || provider?.status !== 'ready') this.store.setState({ error: reasonOf(error) })
     } finally {
       this.store.setState({ setupProviderId: null, status: '' })
     }

@@ -126,7 +126,7 @@ async function makeAvatarVideo(
   if (earlier?.status === 'completed') return avatarWorkReceipt(earlier)
   if (earlier?.status === 'failed') {
     refuseInvalid(
-      `${title} failed: ${earlier.error ?? 'the avatar service gave no reason.'} Choose a new operationId to try again.`,
+      `${title} failed: ${earlier.error?.message ?? 'the avatar service gave no reason.'} Choose a new operationId to try again.`,
     )
   }
   if (!earlier) {

@@ -1,4 +1,5 @@
 import { narrationSeconds } from '@quobrix/agent-core/plan/figures'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import {
   downloadBoundedMedia,
   fetchWithApiCredentials,
@@ -6,7 +7,7 @@ import {
   requestVideoGeneration,
   requireSafeAddress,
 } from '@/base/hosted-api'
-import { translate } from '@/base/translate'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { processMedia } from '@/media/workers/media-processor'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
@@ -86,14 +87,14 @@ export async function startAvatarWork(workId: string, signal?: AbortSignal): Pro
 export async function checkAvatarWork(
   task: BackgroundTask,
   signal: AbortSignal,
-): Promise<'running' | { status: 'completed' | 'failed'; error?: string; data?: Partial<AvatarWork> }> {
+): Promise<'running' | { status: 'completed' | 'failed'; error?: Reason; data?: Partial<AvatarWork> }> {
   if (starting.has(task.key)) return 'running'
   const { generationId } = avatarWorkOf(task)
   if (generationId === undefined) {
     try {
       await startAvatarWork(task.key)
     } catch (error) {
-      if (isRefusal(error)) return { status: 'failed', error: error.message }
+      if (isRefusal(error)) return { status: 'failed', error: reasonOf(error) }
       throw error
     }
     return 'running'
@@ -101,7 +102,7 @@ export async function checkAvatarWork(
   const { status, videoUrl, error } = await readAvatarGeneration(generationId, signal)
   if (status === 'in_progress') return 'running'
   if (videoUrl) return { status: 'completed', data: { videoUrl } }
-  return { status: 'failed', ...(error?.message && { error: error.message }) }
+  return { status: 'failed', ...(error?.message && { error: { message: error.message } }) }
 }
 
 /** Brings a rendered video into Assets and onto the timeline, each of them once. */
@@ -127,7 +128,11 @@ export function showAvatarVideo(task: BackgroundTask): void {
 async function importVideo(key: string, url: string, presenter: string): Promise<MediaMetadata | undefined> {
   requireSafeAddress(url)
   const response = await fetchWithApiCredentials(url)
-  if (!response.ok) throw new Error(`The avatar video could not be downloaded (${response.status}).`)
+  if (!response.ok)
+    throw new TextError({
+      ...newReason('errors.modelDownload', { status: response.status }),
+      message: `The avatar video could not be downloaded (${response.status}).`,
+    })
   const video = await downloadBoundedMedia(response, { maxBytes: MOST_VIDEO_BYTES })
   const file = new File([video], `avatar-${key.slice(0, 8)}.mp4`, { type: video.type || 'video/mp4' })
   const attribution = {
@@ -162,6 +167,6 @@ async function speechOf(
 async function assetFile(assetId: string): Promise<Blob> {
   const { mediaLibraryService } = await import('@/storage/library/media-library-service')
   const file = await mediaLibraryService.getMediaFile(assetId)
-  if (!file) throw new Error(translate('editor.create.avatar.uploadFailed'))
+  if (!file) throw new TextError(newReason('errors.uploadFailed'))
   return file
 }

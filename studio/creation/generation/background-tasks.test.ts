@@ -30,7 +30,7 @@ test('only work that the service does not know fails after a while', async () =>
   await vi.waitFor(() =>
     expect(BackgroundTaskRegistry.get(task.key)).toMatchObject({
       status: 'failed',
-      error: 'This work never reached Quobrix, so nothing was charged.',
+      error: { message: 'This work never reached Quobrix, so nothing was charged.' },
     }),
   )
 })

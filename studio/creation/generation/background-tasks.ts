@@ -1,5 +1,7 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText, newReason, reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { currentAccount, subscribeSession } from '@/storage/session'
@@ -9,7 +11,7 @@ import { placementOf } from './task-placement'
 
 interface TaskResult {
   status: 'completed' | 'failed' | 'cancelled'
-  error?: string
+  error?: Reason
   /** Added to the data of the task. */
   data?: Record<string, unknown>
 }
@@ -114,7 +116,7 @@ export const BackgroundTaskRegistry = {
     try {
       await handlers.get(task.kind)?.retry?.(task)
     } catch (error) {
-      finishTask(key, { status: 'failed', error: textOf(error) })
+      finishTask(key, { status: 'failed', error: reasonOf(error) })
     } finally {
       underCheck.delete(key)
     }
@@ -177,14 +179,13 @@ async function checkTask(task: BackgroundTask): Promise<void> {
       finishTask(key, result)
       if (result.status === 'completed') await announce(key)
     } else if (result === 'unknown' && Date.now() - task.startedAt > UNKNOWN_WORK_LIMIT_MS) {
-      const error = translate('backgroundTasks.neverReached')
-      finishTask(key, { status: 'failed', error })
+      finishTask(key, { status: 'failed', error: newReason('errors.neverReached') })
     } else {
       updateTask(key, {})
     }
   } catch (error) {
     if (signal.aborted) return
-    log.warn('Background task check failed', { kind, error: textOf(error) })
+    log.warn('Background task check failed', { kind, error })
     updateTask(key, {})
   } finally {
     underCheck.delete(key)
@@ -211,9 +212,9 @@ async function deliverTask(key: string): Promise<void> {
   try {
     if (await deliver(task)) updateTask(key, { delivered: true, error: undefined })
   } catch (error) {
-    const text = textOf(error)
-    log.warn('Background task results could not be delivered', { kind: task.kind, error: text })
-    if (findTask(key)?.error !== text) updateTask(key, { error: text })
+    const reason = reasonOf(error)
+    log.warn('Background task results could not be delivered', { kind: task.kind, error: reason.message })
+    if (findTask(key)?.error?.message !== reason.message) updateTask(key, { error: reason })
   } finally {
     underDelivery.delete(key)
   }
@@ -233,7 +234,7 @@ async function announce(key: string): Promise<void> {
       translate('backgroundTasks.readyNotAdded', {
         title,
       }),
-      { description: error ? `${error} ${keepsTrying}` : keepsTrying },
+      { description: error ? `${errorText(error)} ${keepsTrying}` : keepsTrying },
     )
     return
   }
@@ -245,10 +246,6 @@ async function announce(key: string): Promise<void> {
     ...(handler?.deliver && { description: whereItLands }),
     ...(!isElsewhere && handler?.open && { action: show }),
   })
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }
 
 subscribeSession(() => lookAfterTasksIn(0))

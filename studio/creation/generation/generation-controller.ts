@@ -1,5 +1,5 @@
-import { apiErrorMessage } from '@/base/hosted-api'
 import { newId } from '@/base/ids'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { insertRemoteMediaAtPlayhead } from '@/storage/library/place-media'
@@ -51,7 +51,7 @@ export function loadCatalogue({ force = false } = {}): Promise<void> {
     .then(
       ({ models }) => GenerationStore.setState({ catalog: models, catalogStatus: 'ready' }),
       (error) => {
-        const catalogError = apiErrorMessage(error, translate('editor.generate.modelsFailed'))
+        const catalogError = errorText(error as Error, translate('editor.generate.modelsFailed'))
         GenerationStore.setState({ catalogStatus: 'error', catalogError })
       },
     )

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createLogger } from '@/base/logger'
 import { translate } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -164,7 +165,7 @@ export function recordGenerationJob({ view, waiting = false, ...update }: JobUpd
 export async function checkGeneration(
   { key, data }: BackgroundTask,
   signal: AbortSignal,
-): Promise<'running' | 'unknown' | { status: 'completed' | 'failed' | 'cancelled'; error?: string }> {
+): Promise<'running' | 'unknown' | { status: 'completed' | 'failed' | 'cancelled'; error?: Reason }> {
   if (awaited.has(key)) return 'running'
   const known = jobOfTask(key)
   const view = known ? await readGeneration(known.id, signal) : await findGeneration(key, signal)
@@ -177,7 +178,7 @@ export async function checkGeneration(
     return 'running'
   }
   const { status, error } = view as GenerationView & { status: 'completed' | 'failed' | 'cancelled' }
-  return { status, ...(status === 'failed' && error?.message && { error: error.message }) }
+  return { status, ...(status === 'failed' && error?.message && { error: { message: error.message } }) }
 }
 
 export async function deliverGeneration(task: BackgroundTask): Promise<boolean> {

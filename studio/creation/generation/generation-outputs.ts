@@ -1,5 +1,6 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { downloadOutput } from './generation-service'
@@ -24,14 +25,15 @@ export async function importGenerationOutput(
   try {
     const blob = await downloadOutput(id, output)
     if (projectId === null || projectId !== MediaLibraryStore.getState().currentProjectId) {
-      throw new Error('Another project was opened.')
+      throw new TextError(newReason('errors.otherProject'))
     }
     const model = GenerationStore.getState().catalog.find((known) => known.id === modelId)
     const [media] = await MediaLibraryStore.getState().importMediaFromFile(
       outputFile(modelId, id, index, blob),
       { attribution: outputAttribution(id, index, model) },
     )
-    if (!media) throw new Error('The generated file could not be saved to Assets.')
+    if (!media)
+      throw new TextError(reasonOf('The generated file could not be saved to Assets.', 'errors.notStored'))
     const job = findJob(id)
     if (job?.projectId === projectId) {
       GenerationStore.getState().upsertJob({ ...job, imported: { ...job.imported, [index]: media.id } })

@@ -1,12 +1,12 @@
 import { ApiError } from '@/base/hosted-api'
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import type { Account } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
 
 /** The account whose credits are used; without one, a sentence for the person. */
 export function requireHostedAccount(): Account {
   const account = hostedAccount()
-  if (!account) throw new Error(translate('quickTools.needsService'))
+  if (!account) throw new TextError(newReason('errors.needsService'))
   return account
 }
 

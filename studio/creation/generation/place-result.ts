@@ -1,5 +1,5 @@
 import { createLogger } from '@/base/logger'
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import { addConversationEntry } from '@/conversation/history/conversation-history'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
@@ -47,7 +47,7 @@ export async function placeTaskResult(
   if (isUsed(media.id)) return true
   const { compositionId, kind, label, fromFrame, trackId, tool } = placement
   if (compositionId !== (CompositionNavigationStore.getState().activeCompositionId ?? MAIN_TIMELINE)) {
-    throw new Error(translate('backgroundTasks.timelineClosed'))
+    throw new TextError(newReason('errors.timelineClosed'))
   }
   const target = trackId === null ? { newTrack: true } : { trackId }
   const placed = await insertRemoteMediaAtPlayhead(media, kind, label, { fromFrame, ...target })

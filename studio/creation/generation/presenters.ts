@@ -1,4 +1,5 @@
 import { fetchWithApiCredentials, hostedApiJson } from '@/base/hosted-api'
+import { newReason, TextError } from '@/base/text-error'
 import { requireHostedAccount } from './hosted-requests'
 
 /** A face that speaks a narration. */
@@ -50,6 +51,10 @@ export function subscribePresenters(listener: () => void): () => void {
 
 export async function loadPortrait(image: string): Promise<Blob> {
   const response = await fetchWithApiCredentials(image)
-  if (!response.ok) throw new Error(`The portrait could not be loaded (${response.status}).`)
+  if (!response.ok)
+    throw new TextError({
+      ...newReason('errors.modelDownload', { status: response.status }),
+      message: `The portrait could not be loaded (${response.status}).`,
+    })
   return response.blob()
 }

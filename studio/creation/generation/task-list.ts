@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { createStore } from '@/base/store'
 import { keepValue, storedList } from '@/base/stored-value'
+import { storedReason } from '@/base/text-error'
 import { currentAccount, subscribeSession } from '@/storage/session'
 import type { BackgroundTask } from '../records'
 
@@ -16,7 +17,7 @@ const taskSchema = z.object({
   delivered: z.boolean(),
   data: z.record(z.string(), z.unknown()),
   detail: z.string().optional(),
-  error: z.string().optional(),
+  error: z.unknown().transform(storedReason).optional(),
 }) satisfies z.ZodType<BackgroundTask>
 
 /** Beyond that, finished tasks that nobody dismisses leave the list from its end. */

@@ -1,6 +1,5 @@
 import { ALL_FORMATS, BlobSource, Input } from 'mediabunny'
 import { beforeAll, expect, it } from 'vitest'
-import { type TextIn, translate } from '@/base/translate'
 import { makeTestSound, makeTestVideo } from '@/media/media-fixture'
 import { sampleStartAt } from '@/text/speech/speech-audio'
 import { trimVoiceSample } from './voice-sample'
@@ -29,11 +28,9 @@ it('loses no sample to rounding', async () => {
   expect(sampleStartAt(1.00001, { firstTimestamp: 0, sampleRate: 48_000 })).toBeCloseTo(0.999999, 9)
 })
 
-it.each<[TextIn<'voiceClone.errors'>, () => Promise<unknown>]>([
-  ['notFinite', () => trimVoiceSample(film, Number.NaN, 1)],
-  ['noAudio', () => trimVoiceSample(silentFilm, 0, 1)],
-  ['empty', () => trimVoiceSample(film, 1.5, 1)],
-  ['empty', () => trimVoiceSample(film, 30, 40)],
-])('refuses with %s', (reason, trim) =>
-  expect(trim()).rejects.toThrow(translate(`voiceClone.errors.${reason}`)),
-)
+it.each([
+  ['errors.trimNotFinite', () => trimVoiceSample(film, Number.NaN, 1)],
+  ['errors.trimSilent', () => trimVoiceSample(silentFilm, 0, 1)],
+  ['errors.trimEmpty', () => trimVoiceSample(film, 1.5, 1)],
+  ['errors.trimEmpty', () => trimVoiceSample(film, 30, 40)],
+])('refuses with %s', (key, trim) => expect(trim()).rejects.toMatchObject({ key }))

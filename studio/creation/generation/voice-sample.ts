@@ -8,7 +8,7 @@ import {
   Output,
   WavOutputFormat,
 } from 'mediabunny'
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import { sampleStartAt } from '@/text/speech/speech-audio'
 
 /** The sound of a file between two times, in seconds, as a WAV file. Rejects with a sentence for the person. */
@@ -16,8 +16,8 @@ export async function trimVoiceSample(file: Blob, start: number, end: number): P
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
   const target = new BufferTarget()
   try {
-    if (!Number.isFinite(start) || !Number.isFinite(end)) fail('notFinite')
-    const track = (await input.getPrimaryAudioTrack()) ?? fail('noAudio')
+    if (!Number.isFinite(start) || !Number.isFinite(end)) fail('errors.trimNotFinite')
+    const track = (await input.getPrimaryAudioTrack()) ?? fail('errors.trimSilent')
     const conversion = await Conversion.init({
       input,
       output: new Output({ format: new WavOutputFormat(), target }),
@@ -26,12 +26,12 @@ export async function trimVoiceSample(file: Blob, start: number, end: number): P
       trim: await trimWithin(track, start, end),
       showWarnings: false,
     })
-    if (!conversion.isValid) fail('failed')
+    if (!conversion.isValid) fail('errors.trimFailed')
     await conversion.execute()
   } finally {
     input.dispose()
   }
-  if (!target.buffer?.byteLength) return fail('failed')
+  if (!target.buffer?.byteLength) return fail('errors.trimFailed')
   return new File([target.buffer], 'voice-sample.wav', { type: 'audio/wav' })
 }
 
@@ -43,7 +43,7 @@ async function trimWithin(track: InputAudioTrack, start: number, end: number) {
   ])
   const from = Math.min(duration, Math.max(0, start))
   const until = Math.min(duration, Math.max(from, end))
-  if (until <= from || !(sampleRate > 0)) fail('empty')
+  if (until <= from || !(sampleRate > 0)) fail('errors.trimEmpty')
   const isInside = from > firstTimestamp
   return {
     start: isInside ? Math.max(0, sampleStartAt(from, { firstTimestamp, sampleRate })) : from,
@@ -51,6 +51,8 @@ async function trimWithin(track: InputAudioTrack, start: number, end: number) {
   }
 }
 
-function fail(reason: 'notFinite' | 'noAudio' | 'empty' | 'failed'): never {
-  throw new Error(translate(`voiceClone.errors.${reason}`))
+function fail(
+  key: 'errors.trimNotFinite' | 'errors.trimSilent' | 'errors.trimEmpty' | 'errors.trimFailed',
+): never {
+  throw new TextError(newReason(key))
 }

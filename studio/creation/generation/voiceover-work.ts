@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
+import { reasonOf } from '@/base/text-error'
 import { addConversationEntry } from '@/conversation/history/conversation-history'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { BackgroundTask } from '../records'
@@ -36,14 +38,14 @@ export function voiceoverAttribution(operationId: string, voiceName: string): At
 export async function checkVoiceover(
   { key, data }: BackgroundTask,
   signal: AbortSignal,
-): Promise<'running' | { status: 'completed' | 'failed'; error?: string }> {
+): Promise<'running' | { status: 'completed' | 'failed'; error?: Reason }> {
   if (held.has(key)) return 'running'
   try {
     const speech = JSON.parse(String(data.source))
     finished.set(key, (await requestSpeech({ ...speech, operationId: key, signal })).audio)
     return held.has(key) ? 'running' : { status: 'completed' }
   } catch (error) {
-    if (isRefusal(error)) return { status: 'failed', error: error.message }
+    if (isRefusal(error)) return { status: 'failed', error: reasonOf(error) }
     throw error
   }
 }

@@ -1,4 +1,5 @@
 import type { GraphicBackgroundFrame } from '@quobrix/agent-core/graphics/frame-inputs'
+import { newReason } from '@/base/text-error'
 import type { FrameAsker } from '@/media/records'
 import type { CodeLayerRenderer } from './code-layer-renderer'
 import { FrameDeadlineError } from './graphic-errors'
@@ -80,7 +81,7 @@ export class CodeLayerFramePool {
   }
 
   private giveUp(): never {
-    throw new FrameDeadlineError('The script takes too long for this frame.')
+    throw new FrameDeadlineError(newReason('errors.slowScript'))
   }
 
   private async freePage(): Promise<CodeLayerRenderer> {

@@ -1,3 +1,4 @@
+import { TextError } from '@/base/text-error'
 import { ToolCallError } from '@/executor/core/errors'
 
 /** The scene itself is at fault. */
@@ -6,7 +7,7 @@ export class GraphicSceneError extends Error {
 }
 
 /** A frame missed its deadline, also on a fresh page. */
-export class FrameDeadlineError extends Error {
+export class FrameDeadlineError extends TextError {
   override name = 'FrameDeadlineError'
 }
 

@@ -189,7 +189,7 @@ it('paints a shape while it is on screen, and leaves a scene that fails out of a
   const preview = await openFilm([makeSolid('below', '#0000ff'), broken], 'preview')
   expect(await preview.pixelsAt(0, [100, 90])).toEqual([blue])
   expect(preview.orchestrator.getLeftOut()).toEqual([
-    { itemId: 'graphic', reason: expect.stringContaining('No luck') },
+    { itemId: 'graphic', reason: { message: expect.stringContaining('No luck') } },
   ])
   const strict = await openFilm([broken])
   await expect(strict.pixelsAt(0, [1, 1])).rejects.toThrow('No luck')

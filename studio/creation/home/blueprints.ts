@@ -3,6 +3,7 @@ import type { PlanMusic, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { createLogger } from '@/base/logger'
 import { isSameName } from '@/base/names'
 import { createStore, type Store } from '@/base/store'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { CreationRequest, RunMode } from '@/conversation/records'
 import { type BlueprintFile, blueprintFile } from '@/storage/workspace/workspace-lists'
@@ -101,12 +102,12 @@ export function buildBlueprint(from: {
 }): Blueprint {
   const { id, request, canvas, at } = from
   const name = saveBlueprintFields.name.safeParse(from.name)
-  if (!name.success) throw new Error('Give the blueprint a name of up to 80 characters.')
+  if (!name.success) throw new TextError(newReason('errors.blueprintName'))
   const description = saveBlueprintFields.description.safeParse(from.description)
-  if (!description.success) throw new Error('Say in up to 200 characters what the blueprint is for.')
+  if (!description.success) throw new TextError(newReason('errors.blueprintText'))
   const plan = from.plan && outlineOf(from.plan)
   if (!plan && !request) {
-    throw new Error('There is nothing to keep yet: this project has no plan and no request.')
+    throw new TextError(newReason('errors.blueprintNothing'))
   }
   return {
     id,
@@ -131,7 +132,7 @@ function outlineOf({ brief, scenes, voice, music }: ProjectPlan): PlanBlueprint 
     voice,
     music: music && withoutAsset(music),
   })
-  if (!outline.success) throw new Error('Write the scenes of the plan first; then it can be kept.')
+  if (!outline.success) throw new TextError(newReason('errors.blueprintScenes'))
   return outline.data
 }
 

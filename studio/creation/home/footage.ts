@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { fileTypeOf, validateImportFile } from '@/storage/library/import-file'
 import type { CreationFootage, ProjectFrame } from '../records'
 import { DEFAULT_CANVAS } from './frame-presets'
@@ -9,9 +10,9 @@ const log = createLogger('CreationFootage')
 /** What a new project needs to know of the file it is made for. Rejects with a sentence for the person. */
 export async function prepareCreationFootage(file: File): Promise<CreationFootage> {
   const check = validateImportFile(file)
-  if (!check.valid) throw new Error(check.error || 'This file cannot be imported.')
+  if (!check.valid) throw new TextError(check.reason)
   const { mimeType, kind } = fileTypeOf(file)
-  if (kind !== 'video' && kind !== 'audio') throw new Error('Choose a video or audio file with speech.')
+  if (kind !== 'video' && kind !== 'audio') throw new TextError(newReason('errors.needsSpeech'))
   const { settings, durationSeconds } = await readFootageSettings(file, mimeType)
   return {
     file,

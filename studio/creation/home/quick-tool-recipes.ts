@@ -1,6 +1,7 @@
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import { newId } from '@/base/ids'
 import { secondsToFrames } from '@/base/seconds-to-frames'
+import { newReason, TextError } from '@/base/text-error'
 import type { EditorSnapshot, TimelineItem } from '@/document/records'
 import { runHandCommand } from '@/executor/core/hand-commands'
 import type { PendingQuickTool } from '../records'
@@ -69,12 +70,12 @@ function narrationOf(speech: { script: string; voice: { id: string }; language: 
 function spokenClips(items: readonly TimelineItem[]): string[] {
   const videos = items.filter(({ type }) => type === 'video')
   const clips = videos.length > 0 ? videos : items.filter(({ type }) => type === 'audio')
-  if (clips.length === 0) throw new Error('There is no footage to listen to on the timeline.')
+  if (clips.length === 0) throw new TextError(newReason('errors.noFootage'))
   return clips.map(({ id }) => id)
 }
 
 function assetOf({ data }: ToolReceipt): string {
   const { assetId } = ((data ?? {}) as { asset?: { assetId?: string } }).asset ?? {}
-  if (!assetId) throw new Error('The finished sound did not reach Assets.')
+  if (!assetId) throw new TextError(newReason('errors.soundNotReached'))
   return assetId
 }

@@ -1,5 +1,6 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { CreationRequest, SupportingFile } from '@/conversation/records'
 import { splitFileName } from '@/storage/workspace/paths'
@@ -146,7 +147,7 @@ export async function makeProject(
   guard.assertCurrent()
   const { project, error } = await create({ name, description: '', ...frame }, id)
   guard.assertCurrent()
-  if (!project) throw new Error(error || 'Could not create the project.')
+  if (!project) throw new TextError(error ?? newReason('errors.projectNotMade'))
   return project.id
 }
 

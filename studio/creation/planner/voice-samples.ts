@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import { newReason, TextError } from '@/base/text-error'
 import type { Voice } from '../generation/voices'
 
 const log = createLogger('VoiceSamples')
@@ -87,7 +88,7 @@ function keptAddress(key: string, request: () => Promise<string>): Promise<strin
 
 async function requestSample(voiceId: string, language: string): Promise<string> {
   const voice = (await loadVoices()).find(({ id }) => id === voiceId)
-  if (!voice) throw new Error('This voice has no sample.')
+  if (!voice) throw new TextError(newReason('errors.voiceSilent'))
   return (await loadService()).requestVoiceSample(language, voice)
 }
 

@@ -42,7 +42,7 @@ const foldersOf = async (seriesId: string) =>
 
 test('a video becomes a series once, with pictures of itself', async () => {
   fillTimeline({ items: [] })
-  expect(await checkNewSeriesName('Hum')).toMatch('This video is empty.')
+  expect((await checkNewSeriesName('Hum'))?.message).toMatch('This video is empty.')
   fillTimeline({ items: [TITLE] })
   const { record } = await makeSeriesFromVideo({ name: ' Hum ', rules: 'Be brief' }, { signal })
   expect(await listSeries()).toEqual([record])
@@ -51,9 +51,9 @@ test('a video becomes a series once, with pictures of itself', async () => {
   const still = ['series', record.id, record.style.folder, 'stills', '1.jpg']
   expect((await readWorkspaceFile(currentWorkspaceRoot(), still))!.size).toBeGreaterThan(500)
 
-  expect(await checkNewSeriesName('Other')).toMatch('already an episode of "Hum"')
+  expect((await checkNewSeriesName('Other'))?.message).toMatch('already an episode of "Hum"')
   await openVideo('second', 'Second')
-  expect(await checkNewSeriesName(' hum')).toMatch('already has a series named "hum"')
+  expect((await checkNewSeriesName(' hum'))?.message).toMatch('already has a series named "hum"')
 })
 
 test('a new style replaces the old one, but not what was chosen for the series', async () => {
@@ -71,7 +71,7 @@ test('an episode gets the style and the brief; one that cannot be made leaves th
   const brief = ['projects', 'next', 'authoring', 'series', 'series.md']
   const text = await (await readWorkspaceFile(currentWorkspaceRoot(), brief))!.text()
   expect(text).toMatch(/^# Hum: episode 2\n/)
-  const refuse = async () => ({ success: false, error: 'The disk is full.' })
+  const refuse = async () => ({ success: false, error: { message: 'The disk is full.' } })
   await expect(createSeriesEpisode(record, 'third', '', refuse)).rejects.toThrow('The disk is full.')
   expect((await listSeries())[0]!.episodes.map(({ projectId }) => projectId)).toEqual(['film', 'next'])
 })

@@ -1,6 +1,8 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { newReason } from '@/base/text-error'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { GraphicItem, Project } from '@/document/records'
@@ -40,17 +42,15 @@ const MAX_GRAPHICS = 12
 const log = createLogger('MakeSeries')
 
 /** Why the open video can't become a series of that name; nothing when it can. */
-export async function checkNewSeriesName(name: string): Promise<string | undefined> {
+export async function checkNewSeriesName(name: string): Promise<Reason | undefined> {
   if (getTimelineForComposition(null).items.length === 0) {
-    return 'This video is empty. Make the video you like first, then make it a series.'
+    return newReason('errors.seriesEmpty')
   }
   const all = await listSeries()
   const own = seriesOfProject(openProject().id, all)
-  if (own) {
-    return `This video is already an episode of "${own.name}". Update that series' style from it, or detach it from the series first.`
-  }
+  if (own) return newReason('errors.seriesKnown', { name: own.name })
   if (all.some((series) => seriesNameEquals(series.name, name))) {
-    return `This workspace already has a series named "${name.trim()}". Choose another name.`
+    return newReason('errors.seriesNameTaken', { name: name.trim() })
   }
   return undefined
 }
@@ -194,15 +194,15 @@ function textFile(path: string, text: string): StyleFile {
 
 function openProject(): Project {
   const { currentProject } = CurrentProjectStore.getState()
-  if (!currentProject) throw new SeriesError('Open the video first.')
+  if (!currentProject) throw new SeriesError(newReason('errors.seriesOpenFirst'))
   return currentProject
 }
 
-function rulesRefusal(text = ''): string | undefined {
+function rulesRefusal(text = ''): Reason | undefined {
   const lines = ruleLines(text)
-  if (lines.length > MAX_SERIES_RULES) return `A series holds ${MAX_SERIES_RULES} rules. Write fewer.`
+  if (lines.length > MAX_SERIES_RULES) return newReason('errors.seriesRules', { count: MAX_SERIES_RULES })
   if (lines.some(({ length }) => length > LONGEST_SERIES_RULE)) {
-    return `Keep each rule under ${LONGEST_SERIES_RULE} characters.`
+    return newReason('errors.seriesRuleLong', { count: LONGEST_SERIES_RULE })
   }
   return undefined
 }

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { newReason, TextError } from '@/base/text-error'
 import { addMediaLinks } from '@/storage/workspace/media-links'
 import { getMedia } from '@/storage/workspace/media-records'
 import { createProject } from '@/storage/workspace/project-list'
@@ -38,7 +39,7 @@ export function seriesEpisodeCreator(seriesId: string, title: string): typeof cr
   return async (_settings, projectId = newId()) => {
     await SeriesStore.getState().load()
     const series = SeriesStore.getState().series.find(({ id }) => id === seriesId)
-    if (!series) throw new SeriesError('This series is no longer in the workspace.')
+    if (!series) throw new SeriesError(newReason('errors.seriesGone'))
     let made: Awaited<ReturnType<typeof createProject>> = { success: false }
     await createSeriesEpisode(series, projectId, title, async (settings, id) => {
       made = await createProject(settings, id)
@@ -64,7 +65,7 @@ export async function createSeriesEpisode(
     check()
     const name = `${updated.name} ${episode.number}: ${episode.title}`.slice(0, LONGEST_PROJECT_NAME)
     const { project, error } = await create({ name, description: '', ...updated.canvas }, projectId)
-    if (!project) throw new Error(error || 'Could not create the project.')
+    if (!project) throw new TextError(error ?? newReason('errors.projectNotMade'))
     check()
     const brief = new Blob([seriesBriefMarkdown(updated, episode.number)], { type: 'text/plain' })
     await copyStyleToProject(updated, projectId, [{ path: 'series.md', data: brief }])

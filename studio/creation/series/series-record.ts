@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { isSameName, nameKey } from '@/base/names'
+import { newReason, TextError } from '@/base/text-error'
 import { STYLE_LANES } from '@/executor/perception/style-lanes'
 
 export const MAX_SERIES_RULES = 60
@@ -85,8 +86,7 @@ export type SeriesFlow = SeriesRecord['flow']
 export type SeriesRule = SeriesRecord['rules'][number]
 export type SeriesEpisode = SeriesRecord['episodes'][number]
 
-/** A refusal, worded for the person and the agent. */
-export class SeriesError extends Error {
+export class SeriesError extends TextError {
   override name = 'SeriesError'
 }
 
@@ -101,17 +101,15 @@ export function addSeriesRule(
   episode?: number,
 ): SeriesRecord {
   const rule = onOneLine(text)
-  if (!rule) throw new SeriesError('Write the rule to keep.')
+  if (!rule) throw new SeriesError(newReason('errors.ruleEmpty'))
   if (rule.length > LONGEST_SERIES_RULE) {
-    throw new SeriesError(`Keep a rule under ${LONGEST_SERIES_RULE} characters.`)
+    throw new SeriesError(newReason('errors.ruleLong', { count: LONGEST_SERIES_RULE }))
   }
   if (series.rules.some((kept) => isSameName(kept.text, rule))) {
-    throw new SeriesError(`"${series.name}" already has this rule.`)
+    throw new SeriesError(newReason('errors.ruleKnown', { name: series.name }))
   }
   if (series.rules.length >= MAX_SERIES_RULES) {
-    throw new SeriesError(
-      `"${series.name}" holds ${MAX_SERIES_RULES} rules. Remove one on the series page first.`,
-    )
+    throw new SeriesError(newReason('errors.seriesFull', { name: series.name, count: MAX_SERIES_RULES }))
   }
   const added = { text: rule, at, ...(episode !== undefined && { episode }) }
   return { ...series, updatedAt: at, rules: [...series.rules, added] }

@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { createStore, type Store } from '@/base/store'
+import { newReason } from '@/base/text-error'
 import { type SeriesFiles, seriesFiles } from './series-files'
 import {
   addSeriesRule,
@@ -23,8 +24,6 @@ interface SeriesState {
   delete(seriesId: string): Promise<void>
   update(seriesId: string, change: (record: SeriesRecord) => SeriesRecord): Promise<SeriesRecord>
 }
-
-const NOT_SAVED = 'The series could not be saved as written.'
 
 const log = createLogger('Series')
 
@@ -77,7 +76,7 @@ export function createSeriesStore(files: SeriesFiles): Store<SeriesState> {
       update: (seriesId, change) =>
         inTurn(async () => {
           const before = get().series.find(({ id }) => id === seriesId)
-          if (!before) throw new SeriesError('This series is no longer in the workspace.')
+          if (!before) throw new SeriesError(newReason('errors.seriesGone'))
           const next = change(before)
           if (next === before) return before
           checkRecord(next)
@@ -109,7 +108,7 @@ export async function saveSeriesRule(projectId: string, rule: string): Promise<v
   await SeriesStore.getState().load()
   const series = seriesOfProject(projectId, SeriesStore.getState().series)
   const episode = series && episodeOf(series, projectId)
-  if (!episode) throw new SeriesError('This project is not an episode of a series.')
+  if (!episode) throw new SeriesError(newReason('errors.seriesNoEpisode'))
   await updateSeriesRecord(series.id, (record) => addSeriesRule(record, rule, Date.now(), episode.number))
 }
 
@@ -117,5 +116,5 @@ function checkRecord(record: SeriesRecord): void {
   const { error } = seriesRecordSchema.safeParse(record)
   if (!error) return
   log.error('A series change was refused', record.name, error.issues[0])
-  throw new SeriesError(NOT_SAVED)
+  throw new SeriesError(newReason('errors.seriesNotSaved'))
 }

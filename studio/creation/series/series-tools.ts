@@ -57,7 +57,7 @@ async function planNewSeries(
   { signal }: HandlerContext,
 ): Promise<ToolPlan> {
   const refusal = await checkNewSeriesName(name)
-  if (refusal) refuseInvalid(refusal)
+  if (refusal) refuseInvalid(refusal.message)
   let seriesId = ''
   return {
     summary: `Save this video as the series "${name}"`,

@@ -1,4 +1,5 @@
 import { createStore } from '@/base/store'
+import { newReason, TextError } from '@/base/text-error'
 import type { Project } from '../records'
 import { patchRecord } from './patch-record'
 
@@ -12,7 +13,7 @@ interface CurrentProjectState {
 /** The open project, for what runs only while there is one. */
 export function requireProject(): Project {
   const { currentProject } = CurrentProjectStore.getState()
-  if (!currentProject) throw new Error('No project is open.')
+  if (!currentProject) throw new TextError(newReason('errors.projectNotOpen'))
   return currentProject
 }
 

@@ -1,5 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import type { Project, TimelineRepair } from '../records'
 import { fileNameId } from '../values/field-readers'
 import { numberOr, textOr } from '../values/stored-fields'
@@ -36,5 +36,5 @@ export function loadProjectDocument(record: unknown): {
 /** Opening a newer project would lose what this version does not know at the next save. */
 export function assertProjectNotNewer(record: { schemaVersion?: unknown }): void {
   if (storedSchemaVersion(record) <= CURRENT_SCHEMA_VERSION) return
-  throw new Error(translate('project.savedByNewerVersion'))
+  throw new TextError(newReason('errors.newerProject'))
 }

@@ -185,7 +185,7 @@ it('adds what found a place and tells how much did not', () => {
 describe('files from outside', () => {
   const files = [{ handle: 'handle', file: new File([], 'film.mp4'), mediaType: 'video' }]
   const drop = {
-    dropped: Promise.resolve({ supported: true, entries: files, errors: [] as string[] }),
+    dropped: Promise.resolve({ supported: true, entries: files, errors: [] }),
     matchProject: async () => {},
     importHandles: async () => media,
     mediaTypeOf: () => 'video' as const,

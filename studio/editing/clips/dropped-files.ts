@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { notices } from '@/base/notices'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { MediaClipType } from '@/document/core/new-clips'
 import type { PlaceableMedia } from '../records'
@@ -28,7 +30,7 @@ export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
   mediaTypeOf,
 }: {
   /** What the drop held, read before its handler returned. */
-  dropped: Promise<{ supported: boolean; entries: DroppedFile<Handle>[]; errors: string[] }>
+  dropped: Promise<{ supported: boolean; entries: DroppedFile<Handle>[]; errors: Reason[] }>
   matchProject(entries: readonly DroppedFile<Handle>[]): Promise<void>
   importHandles(handles: Handle[]): Promise<Media[]>
   /** Null for what has no clip on the timeline. */
@@ -39,14 +41,14 @@ export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
     notices.warning(translate('timeline.drop.unsupported'))
     return null
   }
-  if (errors.length > 0) notices.error(errors.join('\n'))
+  if (errors.length > 0) notices.error(errors.map((reason) => errorText(reason)).join('\n'))
   if (entries.length === 0) return null
 
   try {
     await matchProject(entries)
   } catch (error) {
     const title = translate('timeline.drop.notInspected')
-    notices.error(title, { description: reasonOf(error) })
+    notices.error(title, { description: errorText(error as Error, translate('common.tryAgain')) })
     return null
   }
   let imported: Media[]
@@ -54,7 +56,7 @@ export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
     imported = await importHandles(entries.map((entry) => entry.handle))
   } catch (error) {
     const title = translate('timeline.drop.importFailed')
-    notices.error(title, { description: reasonOf(error) })
+    notices.error(title, { description: errorText(error as Error, translate('common.tryAgain')) })
     return null
   }
   if (imported.length === 0) {
@@ -87,12 +89,7 @@ export async function matchProjectToDroppedVideo({
   if (!video || !libraryTypes || libraryTypes.some((type) => type.startsWith('video/'))) return
   const { mimeType, width, height, fps } = await readVideo(video.file)
   if (!mimeType.startsWith('video/') || !width || !height || !fps) {
-    throw new Error(translate('timeline.drop.videoNotInspected'))
+    throw new TextError(newReason('errors.videoNotInspected'))
   }
   offerMatch({ fileName: video.file.name, width, height, fps })
-}
-
-function reasonOf(error: unknown): string {
-  const message = error instanceof Error ? error.message : ''
-  return message || translate('common.tryAgain')
 }

@@ -1,3 +1,4 @@
+import { reasonOf, TextError } from '@/base/text-error'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioForVideo } from '@/document/core/linked-clips'
@@ -41,7 +42,10 @@ export function addCaptionOnboardingMedia({
   const mediaType: TrackKind = media.mimeType.startsWith('audio/') ? 'audio' : 'video'
   const unlocked = editableTracks(ItemsStore.getState().tracks)
   const trackId = unlocked.find((track) => track.kind === mediaType)?.id
-  if (!trackId) throw new Error(`No unlocked ${mediaType} track is available.`)
+  if (!trackId) {
+    const message = `No unlocked ${mediaType} track is available.`
+    throw new TextError(reasonOf(message, 'errors.tracksLocked'))
+  }
   const soundTrackId = unlocked.find((track) => track.kind === 'audio')?.id
   const durationInFrames = mediaDurationInFrames(media, mediaType, fps)
   const items = createMediaClipItems({

@@ -1,4 +1,5 @@
 import { noteFeatureUse } from '@/base/telemetry'
+import { newReason, TextError } from '@/base/text-error'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { refusesEdit } from '@/document/core/open-timeline'
@@ -46,7 +47,7 @@ export function eraseObject(itemId: string, erase: boolean, matte?: SubjectMatte
   const item = ItemsStore.getState().itemById.get(itemId)
   if (!item || subjectMatteRefusal(item)) throw new Error('The clip has no media to erase from')
   const current = matte ?? item.subjectMatte
-  if (!current) throw new Error('Pick the object to erase first')
+  if (!current) throw new TextError(newReason('errors.eraseFirst'))
   if (refusesEdit([itemId])) return
   const { cutOut, erase: _, ...subject } = current
   const subjectMatte = erase ? { ...subject, erase: true } : { ...subject, ...(cutOut && { cutOut }) }

@@ -1,24 +1,26 @@
 import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
+import { TextError } from '@/base/text-error'
 
 export type RefusalStatus = 'invalid' | 'error' | 'denied' | 'stale' | 'cancelled'
 
 /** Refuses or stops a call: the message becomes the receipt's summary. `denied` is a person's no or a missing right. */
-export class ToolCallError extends Error {
+export class ToolCallError extends TextError {
   override name = 'ToolCallError'
 
   constructor(
     readonly status: RefusalStatus,
-    message: string,
+    reason: string | Reason,
     readonly data?: { errors?: ToolIssue[]; [fact: string]: unknown },
   ) {
-    super(message)
+    super(typeof reason === 'string' ? { message: reason } : reason)
   }
 }
 
-export function refuseInvalid(message: string, data?: ToolCallError['data']): never {
-  throw new ToolCallError('invalid', message, data)
+export function refuseInvalid(reason: string | Reason, data?: ToolCallError['data']): never {
+  throw new ToolCallError('invalid', reason, data)
 }
 
 /** For an id that is none of those: the one that was meant stands behind the sentence, else where all are listed. */

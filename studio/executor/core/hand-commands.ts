@@ -1,6 +1,7 @@
 import { commandCall, findCommand } from '@quobrix/agent-core/commands/catalogue'
 import type { CapabilityCall, ToolEffect, ToolReceipt } from '@quobrix/agent-core/records'
 import { newId } from '@/base/ids'
+import { reasonOf, TextError } from '@/base/text-error'
 import { EditorExecutor } from './editor-executor'
 import { AgentRunExecutor } from './run-executor'
 
@@ -16,11 +17,14 @@ export const ALL_PERMISSIONS: ToolEffect[] = [
 ]
 
 /** A tool refused what the person asked for by hand; the message is the receipt's summary. */
-export class HandCommandRefusal extends Error {
+export class HandCommandRefusal extends TextError {
   override name = 'HandCommandRefusal'
 
-  constructor(readonly receipt: ToolReceipt) {
-    super(receipt.summary)
+  constructor(
+    readonly receipt: ToolReceipt,
+    cause: unknown,
+  ) {
+    super({ ...reasonOf(cause), message: receipt.summary }, { cause })
   }
 
   /** What keeps the tool from going further; undefined for most refusals. */
@@ -42,14 +46,19 @@ export async function runHandCommand(
     if (!current) throw new Error('No project is open.')
     const { scope } = current
     const runId = newId()
+    let failure: unknown
     const run = new AgentRunExecutor({
       executor,
       authority: { runId, scope, permissions: ALL_PERMISSIONS, signal },
       approve: async () => true,
+      onFailure(error) {
+        failure = error
+      },
     })
     const call = { version: 1, runId, callId: newId(), scope, ...commandCall(found.command, args) }
     const receipt = await run.dispatch(call as CapabilityCall)
-    if (receipt.status !== 'success' && receipt.status !== 'no-op') throw new HandCommandRefusal(receipt)
+    if (receipt.status !== 'success' && receipt.status !== 'no-op')
+      throw new HandCommandRefusal(receipt, failure)
     return receipt
   } finally {
     executor.dispose()

@@ -48,6 +48,8 @@ export interface RunExecutorOptions {
   /** Null when the card is dismissed or the run stops. */
   askUser?(call: CapabilityCall, card: AgentQuestion, signal: AbortSignal): Promise<AgentAnswers | null>
   onProgress?(callId: string, text: string): void
+  /** Before the receipt tells an agent of it. */
+  onFailure?(error: unknown): void
 }
 
 /** The editor as it was when a call was let in. */
@@ -154,6 +156,7 @@ export class AgentRunExecutor {
         reason = refusal
       }
     }
+    this.options.onFailure?.(reason)
     return failureReceipt(call, reason, this.revision)
   }
 

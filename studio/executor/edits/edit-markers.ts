@@ -4,6 +4,7 @@ import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { beatMarkerFrames } from '@/audio/analysis/clip-beats'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { firstOf, lookUp } from '@/base/known-entries'
+import { newReason } from '@/base/text-error'
 import { ItemsStore } from '@/document/core/items-store'
 import {
   addMarker,
@@ -189,7 +190,7 @@ async function prepareBeatMarkers(
     const clip = soundClip(operation.itemId)
     const analysis = await readAudioAnalysis(clip.mediaId, signal)
     if (analysis.tempo.bpm === null || analysis.tempo.confidence < LEAST_BEAT_CONFIDENCE) {
-      refuseInvalid('No steady beat was heard in this clip, so it has no bars to mark.')
+      refuseInvalid(newReason('errors.noBars'))
     }
     const { fps } = useTimelineStore.getState()
     frames.set(operation, beatMarkerFrames(clip, analysis, operation.every, fps))

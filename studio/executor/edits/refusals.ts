@@ -1,4 +1,5 @@
 import type { ToolIssue } from '@quobrix/agent-core/wording/issues'
+import { reasonOf } from '@/base/text-error'
 import type { Outcome, Refusal, RefusalReason } from '@/editing/records'
 import { refuseInvalid, ToolCallError } from '../core/errors'
 
@@ -54,7 +55,7 @@ export function refusingErrors<Result>(run: () => Result): Result {
     return run()
   } catch (error) {
     if (!(error instanceof Error) || error instanceof ToolCallError) throw error
-    return refuseInvalid(error.message)
+    return refuseInvalid(reasonOf(error))
   }
 }
 

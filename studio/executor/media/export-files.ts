@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { reasonOf } from '@/base/text-error'
 import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { bakeClipGradeLut } from '@/media/export/grade-lut'
 import { writeTimelineSubtitles } from '@/media/export/subtitle-export'
@@ -45,7 +46,7 @@ export async function exportLut(call: ToolCall<'export_lut'>, context: HandlerCo
   const stem = fileName.replace(/\.cube$/i, '')
   const grade = { frame: bakeFrame, size, title: clip.label.trim() || stem }
   const { text, baked, leftOut } = await bakeClipGradeLut(clip, grade).catch((error: Error) =>
-    refuseInvalid(error.message),
+    refuseInvalid(reasonOf(error)),
   )
   const missing = leftOut.length > 0 ? ` A LUT cannot carry ${leftOut.join(', ')}.` : ''
   const saved = await saveTextFile(call, context, {

@@ -3,11 +3,13 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { deliveryLoudness } from '@/audio/loudness/targets'
 import type { Size } from '@/base/geometry'
+import { reasonOf } from '@/base/text-error'
 import { getTimelineForComposition, type TimelineView } from '@/document/compositions/compositions'
 import { itemEnd } from '@/document/core/item-rules'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { visibleTracks } from '@/document/core/tracks'
+import { toldLeftOut } from '@/media/export/played-timelines'
 import { exportJobService, RenderQueueStore } from '@/media/export/render-queue'
 import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
@@ -124,9 +126,9 @@ export function exportJobStatus(job: RenderQueueJob) {
     fileName: output?.fileName ?? job.fileName,
     savedPath: job.savedPath ?? null,
     fileSize: job.fileSize ?? null,
-    leftOut: output?.leftOut ?? [],
+    leftOut: toldLeftOut(output?.leftOut ?? []),
     status: job.status,
-    error: job.error ?? null,
+    error: job.error?.message ?? null,
     progress: job.progress,
     phase: job.phase || null,
     createdAt: job.createdAt,
@@ -156,7 +158,7 @@ async function queueRender(
   // The render outlives the agent's turn, so it hangs on the open workspace instead.
   const job = await exportJobService
     .enqueue({ ...request, assistant }, currentWorkspaceScope())
-    .catch((error: Error) => refuseInvalid(error.message))
+    .catch((error: Error) => refuseInvalid(reasonOf(error)))
   if (signal.aborted) exportJobService.cancel(job.id)
   const data = exportJobStatus(job)
   const next = data.queuePaused

@@ -1,5 +1,6 @@
 import type { Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
+import { newReason, TextError } from '@/base/text-error'
 import type { CameraSolve, StabilisationRecord } from '@/document/records'
 import { topUpFeatures } from './corners'
 import { buildPyramid, type Pyramid } from './grey-picture'
@@ -44,7 +45,7 @@ export async function trackCameraMotion(
   const followed = await trackFeatures(film, MAX_FEATURES, onFrame)
   const lost = followed.steps.filter(({ step }) => step === NO_MOTION).length - 1
   if (lost > MOST_LOST * (followed.steps.length - 1)) {
-    throw new Error('The camera can’t be followed here: too little in the clip stands out.')
+    throw new TextError(newReason('errors.cameraLost'))
   }
   return motionInSource(film, followed)
 }

@@ -103,7 +103,7 @@ function told(status: VisionJobState | undefined): {
   const { state, done = 0, total, error, filledShare } = status ?? {}
   return {
     ...(state === 'working' && total && { progress: Math.round((100 * done) / total) }),
-    ...(error !== undefined && { error }),
+    ...(error && { error: error.message }),
     ...(filledShare !== undefined && { filledShare }),
   }
 }

@@ -1,4 +1,5 @@
 import { isAbortError } from '@/base/failures'
+import { reasonOf } from '@/base/text-error'
 import { WorkspaceScopeClosedError } from '@/storage/session'
 import { refuseInvalid, ToolCallError } from '../core/errors'
 
@@ -10,6 +11,6 @@ export async function refusingFailures<Result>(work: Promise<Result>): Promise<R
     const isToldElsewhere =
       error instanceof ToolCallError || error instanceof WorkspaceScopeClosedError || isAbortError(error)
     if (!(error instanceof Error) || isToldElsewhere) throw error
-    return refuseInvalid(error.message)
+    return refuseInvalid(reasonOf(error))
   }
 }

@@ -12,7 +12,7 @@ it('tells the engine what a font is, and why the project takes it but once', asy
   if (!checked.ok) throw new Error(checked.message)
   const { font } = checked
   expect(font).toMatchObject({ family: 'Inter', format: 'woff2', size: file.byteLength })
-  expect(await window.quobrix.checkFontFile({ url, fileName: 'Title.WOFF2', fonts: [font] })).toEqual({
+  expect(await window.quobrix.checkFontFile({ url, fileName: 'Title.WOFF2', fonts: [font] })).toMatchObject({
     ok: false,
     message: 'This font is already in the project.',
   })

@@ -3,7 +3,7 @@ import { holdsSoundAlone, probeSound, probeVideo, readingProblem } from '@/media
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { leftOutNotes } from '@/storage/intake/left-out'
 import { convertHdrPlate } from '@/storage/library/convert-file'
-import { MediaImportError } from '@/storage/library/import-errors'
+import { MediaImportError, ofFile } from '@/storage/library/import-errors'
 import { fileTypeOf, probeImportFile, validateImportFile } from '@/storage/library/import-file'
 import { describeProbedFile, type FileFacts } from '@/storage/library/media-description'
 import { kindOfMimeType } from '@/storage/library/media-types'
@@ -65,7 +65,7 @@ async function probeServedFilm(
       : probeVideo(source, { keyframes: false })
   const probed = await guardScopeWait(scope, probe()).catch((error: Error) => {
     if (error.name === 'AbortError') throw error
-    throw new MediaImportError('unknown', `${name}: ${readingProblem(error)}`, { cause: error })
+    throw new MediaImportError('unknown', ofFile({ name }, readingProblem(error)), { cause: error })
   })
   const metadata = describeProbedFile(file, mimeType, probed)
   return { mimeType: metadata.mimeType, metadata }
@@ -83,7 +83,7 @@ async function fetchMedia(
 
 function assertImportable(file: FileFacts): void {
   const validity = validateImportFile(file)
-  if (!validity.valid) throw new MediaImportError('unknown', validity.error)
+  if (!validity.valid) throw new MediaImportError('unknown', ofFile(file, validity.reason))
 }
 
 function scratchName(fileName: string): string {
@@ -109,10 +109,9 @@ async function readCopy(
   const type = mimeType ?? fileTypeOf(file).mimeType
   const kind = kindOfMimeType(type)
   if (kind === 'environment' && (await guardScopeWait(scope, convertHdrPlate(file))) !== file) {
-    throw new MediaImportError(
-      'unknown',
-      `${fileName}: Only panoramas, twice as wide as high, light a scene. Import this picture in the editor, or a PNG of it.`,
-    )
+    const message =
+      'Only panoramas, twice as wide as high, light a scene. Import this picture in the editor, or a PNG of it.'
+    throw new MediaImportError('unknown', ofFile(file, { message }))
   }
   if (kind === 'image') {
     const { metadata, leftOut } = await guardScopeWait(scope, probeImportFile(file, { guard: scope }))

@@ -96,7 +96,7 @@ export function leftOutWarnings(
 ): RenderWarning[] {
   return withLabels(leftOut, composition).map(({ itemId, label, reason }) => ({
     code: 'LEFT_OUT',
-    message: `${label || itemId}: ${reason}`,
+    message: `${label || itemId}: ${reason.message}`,
     details: { itemId },
   }))
 }

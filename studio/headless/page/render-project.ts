@@ -1,6 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { loudnessShortage } from '@/executor/review/mix/mix-findings'
 import { requestCachedDevice } from '@/gpu/device'
+import { toldLeftOut } from '@/media/export/played-timelines'
 import { renderExport, startExportWorker } from '@/media/export/render-export'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import { cleanFileName } from '@/storage/workspace/paths'
@@ -77,7 +78,7 @@ export async function renderProject(
     fileSize: blob.size,
     durationSeconds,
     effectiveSettings: settings,
-    leftOut,
+    leftOut: toldLeftOut(leftOut),
     reachedLufs,
     warnings,
   }

@@ -1,3 +1,4 @@
+import { newReason, TextError } from '@/base/text-error'
 import type { SceneData } from '@/storage/records'
 import { ModelWorker } from '../models/model-worker'
 import {
@@ -19,8 +20,12 @@ export interface SceneAnswer {
   sceneData?: SceneData
 }
 
-const LOAD_STALL = { afterMs: 180_000, message: 'LFM worker init timed out' }
-const ANSWER_LIMIT = { afterMs: 120_000, message: 'Local frame analysis timed out. Retry this file.' }
+const LOAD_STALL = {
+  afterMs: 180_000,
+  ...newReason('errors.modelStalled'),
+  message: 'LFM worker init timed out',
+}
+const ANSWER_LIMIT = { afterMs: 120_000, ...newReason('errors.analysisSlow') }
 
 const worker = new ModelWorker<SceneRequest | LoadRequest, SceneAnswer | LoadedAnswer>(
   {
@@ -49,7 +54,7 @@ export async function describeFrame(
   try {
     const { caption, sceneData } = await askModel(worker, { type: 'describe', picture }, limit.signal, read)
     const text = caption.trim()
-    if (!text) throw new Error('The local model returned no description. Retry this file.')
+    if (!text) throw new TextError(newReason('errors.analysisSilent'))
     return { text, ...(sceneData && { sceneData }) }
   } catch (error) {
     // What the model is working on cannot be interrupted.

@@ -1,5 +1,6 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
+import { TextError } from '@/base/text-error'
 import { openSourceFrameEvidence } from '@/media/frames/source-stills'
 import { PICTURE_DESCRIBER, updateMediaCaptions } from '@/storage/library/media-captions'
 import { showMediaFields } from '@/storage/library/media-lookup'
@@ -60,7 +61,7 @@ export async function describeMedia(
   }
   if (await reuseCaptions(media, identity, guard)) return true
   const problem = localModelsProblem()
-  if (problem) throw new Error(problem)
+  if (problem) throw new TextError(problem)
   // The harness page has nobody to ask.
   const mayAsk = allowSetup && hasInteractiveDocument()
   if (!(await ensureLocalModelsReady(guard.signal, mayAsk))) return false

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { answerWithModel } from '../models/answer-with-model'
 import type { SceneAnswer, SceneRequest } from './describe-frame'
 import { readSceneAnswer } from './scene-answer'
@@ -11,9 +12,7 @@ answerWithModel<SceneModel, SceneRequest, SceneAnswer>(
   (post) =>
     loadSceneModel(post).catch((error) => {
       log.warn('Local visual runtime failed to load', error)
-      throw new Error(
-        'Local AI could not start. Restart the app and try again. Your imported footage is safe.',
-      )
+      throw new TextError(newReason('errors.analysisStart'))
     }),
   async (describe, { picture }) => ({ type: 'caption', ...readSceneAnswer(await describe(picture)) }),
 )

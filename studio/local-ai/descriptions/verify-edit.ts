@@ -1,4 +1,4 @@
-import { NO_GPU } from '../models/available-models'
+import { newReason, TextError } from '@/base/text-error'
 import { ModelWorker } from '../models/model-worker'
 import { askModel, type LoadedAnswer, type LoadRequest } from '../models/prepare-worker'
 import { hasHalfFloatShaders } from '../models/setup'
@@ -35,7 +35,7 @@ export async function verifyEdit(
   onLoading: (share: number) => void,
 ): Promise<string> {
   // Its gigabytes fit into the memory of a graphics card only.
-  if (!(await hasHalfFloatShaders())) throw new Error(NO_GPU)
+  if (!(await hasHalfFloatShaders())) throw new TextError(newReason('errors.modelGpu'))
   const read = (answer: VerdictAnswer | LoadedAnswer) => (answer.type === 'verdict' ? answer.text : undefined)
   return askModel(worker, { type: 'verify', before, after }, signal, read, onLoading)
 }

@@ -1,17 +1,16 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason, TextError } from '@/base/text-error'
 import { hasModelDigests, type PublishedModelId } from './catalogue'
-
-export const NO_GPU =
-  'Local frame analysis needs WebGPU with 16-bit shader support. Update your graphics driver or use a supported device.'
-const UNCONVERTED =
-  'The model that cuts out objects has to be converted once: run scripts/convert-segmentation-model.py, then build the studio again.'
 
 export function assertModelAvailable(id: PublishedModelId, name: string): void {
   const problem = modelProblem(id, name)
-  if (problem) throw new Error(problem)
+  if (problem) throw new TextError(problem)
 }
 
 /** Why this build can't have a model; null when it can. */
-export function modelProblem(id: PublishedModelId, name: string): string | null {
+export function modelProblem(id: PublishedModelId, name: string): Reason | null {
   if (hasModelDigests(id)) return null
-  return id === 'segmentation' ? UNCONVERTED : `${name} is not available in this build of the studio.`
+  return id === 'segmentation'
+    ? newReason('errors.modelUnconverted')
+    : newReason('errors.modelMissing', { name })
 }

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { LocalModelId, LocalModelStatus } from '../records'
 
 export type ModelDownloadRequest =
@@ -15,7 +16,5 @@ export type ModelDownloadReport =
   | ({ type: 'progress' } & ModelDownloadProgress)
   | { type: 'model-ready'; id: LocalModelId }
   | { type: 'done'; models: LocalModelStatus[] }
-  | { type: 'cancelled' | 'error'; message: string; models?: LocalModelStatus[] }
-
-export const STALLED = 'Model preparation stalled. Check your connection and retry.'
-export const NO_SPACE = 'There is not enough local storage for these models. Free space and retry.'
+  | { type: 'cancelled'; models?: LocalModelStatus[] }
+  | { type: 'error'; error: Reason; models?: LocalModelStatus[] }

@@ -1,6 +1,7 @@
+import { newReason, TextError } from '@/base/text-error'
 import type { LocalModelEntry, LocalModelFile } from '../records'
 import { modelFileAddress } from './catalogue'
-import { type ModelDownloadProgress, NO_SPACE, STALLED } from './download-messages'
+import type { ModelDownloadProgress } from './download-messages'
 import { checkModelFile } from './fetch-model-file'
 import { isVerified, verifiedHeaders } from './verified-cache'
 
@@ -37,7 +38,7 @@ async function fetchFromHub(address: string, signal: AbortSignal): Promise<Respo
     return await fetch(address, { credentials: 'omit', signal })
   } catch {
     signal.throwIfAborted()
-    throw new Error(STALLED)
+    throw new TextError(newReason('errors.modelStalled'))
   }
 }
 
@@ -75,13 +76,13 @@ async function storeModelFile(
   onBytes: (count: number) => void,
 ): Promise<void> {
   if (!source.ok || !source.body) {
-    throw new Error(`Download failed (${source.status}). Check your connection and retry.`)
+    throw new TextError(newReason('errors.modelDownload', { status: source.status }))
   }
   const { writable, readable } = await checkModelFile(file, 0, onBytes)
   // The browser's cache calls whatever goes wrong with a body a network error.
   let failure: Error | undefined
   source.body.pipeTo(writable, { signal }).catch((error: Error) => {
-    failure = error instanceof TypeError ? new Error(STALLED) : error
+    failure = error instanceof TypeError ? new TextError(newReason('errors.modelStalled')) : error
   })
   try {
     const headers = verifiedHeaders(file, source.headers.get('content-type'))
@@ -89,7 +90,7 @@ async function storeModelFile(
   } catch (error) {
     signal.throwIfAborted()
     await cache.delete(address)
-    if ((error as Error).name === 'QuotaExceededError') throw new Error(NO_SPACE)
+    if ((error as Error).name === 'QuotaExceededError') throw new TextError(newReason('errors.modelSpace'))
     throw failure ?? error
   }
   signal.throwIfAborted()

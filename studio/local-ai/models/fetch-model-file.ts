@@ -1,4 +1,5 @@
 import { createSHA256 } from 'hash-wasm'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { LocalModelFile } from '../records'
 import { publishedFile } from './catalogue'
 
@@ -30,7 +31,10 @@ export async function checkModelFile(
   return new TransformStream({
     transform(piece, controller) {
       count += piece.byteLength
-      if (bytes && count > bytes) throw new Error('The model download did not match its expected size.')
+      if (bytes && count > bytes)
+        throw new TextError(
+          reasonOf('The model download did not match its expected size.', 'errors.modelDamaged'),
+        )
       hash?.update(piece)
       onBytes?.(count)
       controller.enqueue(piece)
@@ -38,7 +42,7 @@ export async function checkModelFile(
     flush() {
       const isWhole = bytes ? count === bytes : count >= leastBytes
       if (!isWhole || (hash && hash.digest('hex') !== sha256)) {
-        throw new Error('A model file was incomplete or did not pass verification. Retry the download.')
+        throw new TextError(newReason('errors.modelDamaged'))
       }
     },
   })

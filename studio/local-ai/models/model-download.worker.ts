@@ -1,3 +1,4 @@
+import { reasonOf } from '@/base/text-error'
 import { workerScope } from '@/base/worker-scope'
 import type { LocalModelId, LocalModelStatus } from '../records'
 import { LOCAL_MODELS, modelSize } from './catalogue'
@@ -32,9 +33,8 @@ workerScope.addEventListener('message', async ({ data }: MessageEvent<ModelDownl
     post({ type: 'done', models })
     return
   }
-  const message =
-    (failure instanceof Error && failure.message) || 'Model preparation failed. Retry the download.'
-  post({ type: signal.aborted ? 'cancelled' : 'error', message, models })
+  if (signal.aborted) post({ type: 'cancelled', models })
+  else post({ type: 'error', error: reasonOf(failure, 'errors.modelFailed'), models })
 })
 
 /** One that fails leaves the others to come. Answers the first failure. */

@@ -1,3 +1,5 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { TextError } from '@/base/text-error'
 import type { ModelWorker } from './model-worker'
 
 /** Asked ahead of the work, so that loading has a time limit of its own. */
@@ -9,11 +11,14 @@ export interface LoadedAnswer {
   type: 'loaded'
 }
 
+/** What is told when the time is over. */
+type TimeLimit = { afterMs: number } & Reason
+
 /** Settles once the worker has its model; at once when it has. A worker that failed ends, as in `askModel`. */
 export async function prepareWorker<Request, Answer extends { type: string }>(
   worker: ModelWorker<Request | LoadRequest, Answer | LoadedAnswer>,
   signal: AbortSignal,
-  stall: { afterMs: number; message: string },
+  stall: TimeLimit,
   onProgress?: (share: number) => void,
 ): Promise<void> {
   const limit = startTimeLimit(signal, stall)
@@ -48,15 +53,12 @@ export async function askModel<Request, Answer extends { type: string }, Result>
 }
 
 /** Aborts with an error when the time is over. */
-export function startTimeLimit(
-  signal: AbortSignal,
-  { afterMs, message }: { afterMs: number; message: string },
-) {
+export function startTimeLimit(signal: AbortSignal, { afterMs, ...reason }: TimeLimit) {
   const over = new AbortController()
   let timer: ReturnType<typeof setTimeout>
   const restart = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => over.abort(new Error(message)), afterMs)
+    timer = setTimeout(() => over.abort(new TextError(reason)), afterMs)
   }
   restart()
   return {

@@ -1,9 +1,11 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createStore } from '@/base/store'
+import { newReason } from '@/base/text-error'
 import { currentWorkspace } from '@/storage/session'
 import type { LocalModelEntry, LocalModelId, LocalModelStatus } from '../records'
-import { modelProblem, NO_GPU } from './available-models'
+import { modelProblem } from './available-models'
 import { LOCAL_MODEL_BY_ID, LOCAL_MODELS, modelSize } from './catalogue'
-import { type ModelDownloadReport, type ModelDownloadRequest, NO_SPACE, STALLED } from './download-messages'
+import type { ModelDownloadReport, ModelDownloadRequest } from './download-messages'
 
 type Operation = 'inspect' | 'download' | 'remove'
 
@@ -18,7 +20,7 @@ interface LocalModelSetup {
   receivedBytes: Partial<Record<LocalModelId, number>>
   currentModel: LocalModelId | null
   currentFile: string | null
-  error: string | null
+  error: Reason | null
   /** The person goes on without what could not be downloaded. */
   isEnough: boolean
   /** Grows with every operation that was stopped and every dismissal of the dialog. */
@@ -27,7 +29,7 @@ interface LocalModelSetup {
 
 interface OperationEnd {
   isReady: boolean
-  error?: string
+  error?: Reason
   isCancelled?: boolean
 }
 
@@ -90,13 +92,13 @@ export function completeLocalModelSetup(): void {
 }
 
 /** Why a model can't be had on this device; null when it can. */
-export function localModelProblem(id: LocalModelId): string | null {
+export function localModelProblem(id: LocalModelId): Reason | null {
   const lacksGpu = id === 'lfm' && LocalModelSetupStore.getState().gpuSupported === false
-  return modelProblem(id, LOCAL_MODEL_BY_ID[id].label) ?? (lacksGpu ? NO_GPU : null)
+  return modelProblem(id, LOCAL_MODEL_BY_ID[id].label) ?? (lacksGpu ? newReason('errors.modelGpu') : null)
 }
 
 /** Why none of the models can be had; null when some can. */
-export function localModelsProblem(): string | null {
+export function localModelsProblem(): Reason | null {
   return availableModels().length > 0 ? null : localModelProblem('lfm')
 }
 
@@ -115,7 +117,7 @@ export async function downloadLocalModels(): Promise<boolean> {
   const storage = await navigator.storage?.estimate().catch(() => undefined)
   const needed = availableModels().reduce((bytes, model) => bytes + missingBytes(model), 0)
   if (storage?.quota !== undefined && storage.usage !== undefined && storage.quota - storage.usage < needed) {
-    LocalModelSetupStore.setState({ phase: 'error', error: NO_SPACE })
+    LocalModelSetupStore.setState({ phase: 'error', error: newReason('errors.modelSpace') })
     return false
   }
   return prepareLocalModels('download')
@@ -161,13 +163,16 @@ async function runOperation(operation: Operation, stop: AbortSignal): Promise<bo
   const { isReady, error, isCancelled } = await new Promise<OperationEnd>((finish) => {
     const awaitWord = () => {
       clearTimeout(timer)
-      timer = setTimeout(() => finish({ isReady: false, error: STALLED }), STALL_MS[operation])
+      timer = setTimeout(
+        () => finish({ isReady: false, error: newReason('errors.modelStalled') }),
+        STALL_MS[operation],
+      )
     }
     awaitWord()
     worker.onerror = () =>
       finish({
         isReady: false,
-        error: 'Local model preparation stopped unexpectedly. Retry the download.',
+        error: newReason('errors.modelFailed'),
       })
     worker.onmessage = ({ data }: MessageEvent<ModelDownloadReport>) => {
       awaitWord()
@@ -219,7 +224,7 @@ function takeReport(report: ModelDownloadReport): OperationEnd | null {
       return { isReady: false, isCancelled: true }
     case 'error':
       noteStatus(report.models)
-      return { isReady: false, error: report.message }
+      return { isReady: false, error: report.error }
   }
 }
 

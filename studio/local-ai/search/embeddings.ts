@@ -1,3 +1,4 @@
+import { newReason } from '@/base/text-error'
 import type { QueryVectors } from '@/executor/core/ports'
 import { ModelWorker } from '../models/model-worker'
 import { askModel, type LoadedAnswer, type LoadRequest, prepareWorker } from '../models/prepare-worker'
@@ -87,7 +88,11 @@ async function embed<Request>(
   signal: AbortSignal,
   stalledMessage: string,
 ): Promise<Float32Array[]> {
-  await prepareWorker(worker, signal, { afterMs: LOAD_STALL_MS, message: stalledMessage })
+  await prepareWorker(worker, signal, {
+    afterMs: LOAD_STALL_MS,
+    ...newReason('errors.modelStalled'),
+    message: stalledMessage,
+  })
   const read = (answer: VectorsAnswer | LoadedAnswer) =>
     answer.type === 'vectors' ? answer.vectors : undefined
   return askModel(worker, request, signal, read)

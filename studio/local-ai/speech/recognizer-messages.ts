@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { SourceRange } from '@/storage/records'
 import type { SpeechSegment, TranscriptionProgress } from '@/text/speech/ports'
 
@@ -36,4 +37,4 @@ export type RecognizerAnswer =
   | { type: 'language'; language: string }
   | { type: 'done' }
   /** The model itself could not be loaded, or does not fit. */
-  | { type: 'error'; message: string; isModelUnavailable: boolean }
+  | ({ type: 'error'; isModelUnavailable: boolean } & Reason)

@@ -1,5 +1,6 @@
 import type { MonoChunk } from '@/audio/decode/mono-samples'
 import { firstOf, lastOf } from '@/base/known-entries'
+import { reasonOf } from '@/base/text-error'
 import type { RecognizerAnswer, RecognizerRequest, RecognizerSettings } from './recognizer-messages'
 import { normaliseWordTimes, RecentWords, type WordChunk } from './word-times'
 
@@ -121,7 +122,6 @@ export class Recognizer {
   }
 
   private fail(error: unknown, isModelUnavailable: boolean): void {
-    const message = error instanceof Error ? error.message : String(error)
-    this.post({ type: 'error', message, isModelUnavailable })
+    this.post({ type: 'error', ...reasonOf(error), isModelUnavailable })
   }
 }

@@ -1,4 +1,5 @@
 import { startMonoDecoder } from '@/audio/decode/mono-decoder'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { createSessionScopedWorker } from '@/media/workers/session-worker'
 import { ModelUnavailableError, type SpeechRecognizer, type SpeechSegment } from '@/text/speech/ports'
 import { DEVICE_MODELS } from '@/text/speech/transcription-models'
@@ -41,7 +42,7 @@ function createModelWorker(createWorker: () => Worker) {
     setupWorker(worker) {
       worker.onmessage = ({ data }: MessageEvent<RecognizerAnswer>) => run?.take(data)
       worker.onerror = ({ message }) => {
-        run?.fail(new ModelUnavailableError(message || 'The speech model stopped unexpectedly.'))
+        run?.fail(new ModelUnavailableError(reasonOf(new Error(message), 'errors.speechModelStopped')))
         session.terminate()
       }
       return () => {
@@ -165,10 +166,7 @@ function createModelWorker(createWorker: () => Worker) {
   return { hear, unload: () => session.terminate() }
 }
 
-function failureOf({ message, isModelUnavailable }: RecognizerAnswer & { type: 'error' }): Error {
-  if (!isModelUnavailable) return new Error(message)
-  return new ModelUnavailableError(
-    'The speech model could not be loaded. Its first use needs the internet; a smaller model needs less memory.',
-    { cause: message },
-  )
+function failureOf({ isModelUnavailable, ...reason }: RecognizerAnswer & { type: 'error' }): Error {
+  if (!isModelUnavailable) return new TextError(reason)
+  return new ModelUnavailableError(newReason('errors.speechModel'), { cause: reason.message })
 }

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { ModelWorker } from '../models/model-worker'
 import { LocalRuntimeStore } from '../models/runtimes'
@@ -52,9 +53,9 @@ export async function generateSpeechFile(request: SpeechRequest): Promise<Speech
   const { voice, language, speed = 1, signal = NEVER, onProgress } = request
   const text = request.text.trim()
   if (typeof window === 'undefined' || typeof WebAssembly === 'undefined') {
-    throw new Error(translate('localSpeech.unsupported'))
+    throw new TextError(newReason('errors.speechUnsupported'))
   }
-  if (text === '') throw new Error(translate('localSpeech.noText'))
+  if (text === '') throw new TextError(newReason('errors.speechNoText'))
   const label = localVoices().find(({ id }) => id === voice)?.label ?? voice
   const message: SynthesisRequest = {
     text,
@@ -77,6 +78,6 @@ export async function generateSpeechFile(request: SpeechRequest): Promise<Speech
     // Each voice is a file that is fetched apart from the model.
     const hasVoice = !(error as Error).message.startsWith('Failed to fetch')
     if (hasModel && hasVoice) throw error
-    throw new Error(translate('localSpeech.modelUnavailable'), { cause: error })
+    throw new TextError(newReason('errors.voiceModelMissing'), { cause: error })
   }
 }

@@ -2,6 +2,7 @@ import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import { registerMediaJobQueue, ScratchOutputFile } from '@/media/workers/media-jobs'
 import { RequestWorker } from '@/media/workers/request-worker'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -53,7 +54,7 @@ export async function upscaleMedia(mediaId: string, variant: string): Promise<vo
     show(isStopped ? 'idle' : 'error')
     if (isStopped) return
     log.warn(`Could not upscale ${mediaId}`, error)
-    notices.error((error as Error).message)
+    notices.error(errorText(error as Error))
   } finally {
     endings.delete(mediaId)
   }
@@ -72,7 +73,7 @@ async function makeCopy(
 ): Promise<void> {
   const media = getMediaMetadataById(mediaId)
   const source = await getMediaFileById(mediaId)
-  if (!media || !source) throw new Error('The file cannot be read.')
+  if (!media || !source) throw new TextError(newReason('errors.unreadable'))
   const isFilm = media.mimeType.startsWith('video/')
   const scope = currentWorkspaceScope()
   const path = ScratchOutputFile.pathOf(newId())
@@ -89,7 +90,7 @@ async function makeCopy(
     })
     const result = await readScopedFile(scope, path)
     signal.throwIfAborted()
-    if (!result) throw new Error('The new file could not be stored.')
+    if (!result) throw new TextError(newReason('errors.notStored'))
     const name = `${splitFileName(media.fileName).stem} (${2 * media.width} × ${2 * media.height})`
     const { mediaLibraryService } = await import('@/storage/library/media-library-service')
     const copy = isFilm

@@ -1,12 +1,13 @@
 import type { VisionJobStatus } from '@quobrix/desktop-bridge/bridge'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { VisionJob } from '@/document/records'
 import type { VisionReading } from '@/storage/workspace/vision-format'
 import { readVisionReading } from './stored-results'
 
 const POLL_EVERY_MS = 250
 
-export const APPLE_VISION_MISSING = 'This needs Apple Vision, which only the Mac app has.'
+export const APPLE_VISION_MISSING = newReason('errors.macOnly')
 
 export function startAppleVisionJob(job: VisionJob): Promise<VisionJobStatus> {
   return appleVision().startJob(job)
@@ -37,14 +38,15 @@ export async function awaitAppleVisionResult(
     status = await appleVisionJobStatus(job.key)
   }
   const subject = job.job.op === 'still' ? 'the picture' : 'this clip'
-  if (status.state !== 'done') throw new Error(status.error || `Apple Vision could not read ${subject}.`)
+  const unread = (message: string) => new TextError(reasonOf(message, 'errors.visionFailed'))
+  if (status.state !== 'done') throw unread(status.error || `Apple Vision could not read ${subject}.`)
   const reading = await readVisionReading(job)
-  if (!reading) throw new Error(`Apple Vision wrote no reading of ${subject}.`)
+  if (!reading) throw unread(`Apple Vision wrote no reading of ${subject}.`)
   return reading
 }
 
 function appleVision() {
   const vision = getDesktopBridge()?.vision
-  if (!vision) throw new Error(APPLE_VISION_MISSING)
+  if (!vision) throw new TextError(APPLE_VISION_MISSING)
   return vision
 }

@@ -6,7 +6,7 @@ import { frameTimes, openClipFrames } from './clip-frames'
 const SIZE = { width: 64, height: 36 }
 
 async function readFrames(film: Blob): Promise<Uint8ClampedArray[]> {
-  const clip = await openClipFrames(film, 'No picture.')
+  const clip = await openClipFrames(film)
   const pictures: Uint8ClampedArray[] = []
   for await (const picture of clip.read(frameTimes({ start: 0, fps: 10 }, 0, 4), SIZE)) pictures.push(picture)
   clip.dispose()

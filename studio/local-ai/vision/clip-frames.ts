@@ -1,4 +1,5 @@
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny'
+import { newReason, TextError } from '@/base/text-error'
 import '@/base/reader-worker'
 import type { Rect, Size } from '@/base/geometry'
 import { pictureDelayOf } from '@/media/frames/picture-delay'
@@ -20,12 +21,12 @@ function resultFrameSeconds({ start, fps }: { start: number; fps: number }, fram
   return start + (frame + FRAME_INSET) / fps
 }
 
-/** Decodes footage for a model; rejects with `missingVideo` when the file has no picture. */
-export async function openClipFrames(file: Blob, missingVideo: string): Promise<ClipFrames> {
+/** Decodes footage for a model. */
+export async function openClipFrames(file: Blob): Promise<ClipFrames> {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
   try {
     const track = await input.getPrimaryVideoTrack()
-    if (!track) throw new Error(missingVideo)
+    if (!track) throw new TextError(newReason('errors.clipWithoutVideo'))
     const [width, height, delay] = await Promise.all([
       track.getDisplayWidth(),
       track.getDisplayHeight(),
@@ -42,7 +43,7 @@ export async function openClipFrames(file: Blob, missingVideo: string): Promise<
             | null
             | undefined
           last = context?.getImageData(crop.x, crop.y, crop.width, crop.height).data ?? last
-          if (!last) throw new Error('A frame of the clip could not be decoded.')
+          if (!last) throw new TextError(newReason('errors.frameUndecoded'))
           yield last
         }
       },

@@ -4,6 +4,7 @@ import { firstOf, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { toHundredths } from '@/base/rounding'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
+import { newReason, TextError } from '@/base/text-error'
 import { computeCroppedPlacement } from '@/document/values/crop'
 import type { CursorZoom, PositionKey, ScaleKey, ZoomOnCursorRequest } from '@/executor/core/ports'
 import type { CursorTrack } from '@/executor/tracking/cursor-track'
@@ -49,8 +50,8 @@ export async function zoomOnCursor({
   signal = new AbortController().signal,
   onProgress,
 }: ZoomOnCursorRequest): Promise<CursorZoom> {
-  if (clip.type !== 'video') throw new Error('Zoom on a screen recording: a video clip.')
-  if (clip.isReversed) throw new Error('Play the clip forwards first.')
+  if (clip.type !== 'video') throw new TextError(newReason('errors.zoomVideo'))
+  if (clip.isReversed) throw new TextError(newReason('errors.playForwards'))
   const range = clipSourceRange(clip, canvas.fps)
   const event = log.startEvent('cursor-zoom')
   event.merge({ clipId: clip.id, ...range })

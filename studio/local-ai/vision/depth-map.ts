@@ -34,7 +34,7 @@ export async function mapDepth(
   task: VisionTask,
   onLoading: (report: ModelLoadReport) => void,
 ): Promise<void> {
-  const clip = await openClipFrames(file, 'The clip has no video.')
+  const clip = await openClipFrames(file)
   try {
     const size = depthMapSize(clip.size)
     const { width, height } = size

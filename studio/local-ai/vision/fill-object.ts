@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { newReason, TextError } from '@/base/text-error'
 import { readMatteChunk } from '@/media/frames/stored-mattes'
 import type { StoredMatte } from '@/media/records'
 import type { MatteManifest } from '@/storage/workspace/vision-format'
@@ -21,9 +22,9 @@ const REPORT_EVERY_FRAMES = 10
 export async function fillObject({ file, matteKey, matte }: FillRequest, task: VisionTask): Promise<void> {
   const { manifest } = matte
   const mattes = await readMatteFrames(matte)
-  if (mattes.length === 0) throw new Error('The matte has no frames.')
+  if (mattes.length === 0) throw new TextError(newReason('errors.eraseNothing'))
   const bounds = matteBounds(mattes, manifest)
-  if (!bounds) throw new Error('The matte covers nothing to remove.')
+  if (!bounds) throw new TextError(newReason('errors.eraseNothing'))
   const source = { width: manifest.sourceWidth, height: manifest.sourceHeight }
   const layout = fillLayout(bounds, manifest, source, mattes.length)
   const frames = await decodeFillFrames(file, manifest, mattes, layout, task)
@@ -70,7 +71,7 @@ async function decodeFillFrames(
   layout: FillLayout,
   task: VisionTask,
 ): Promise<FillFrame[]> {
-  const clip: ClipFrames = await openClipFrames(file, 'The clip has no video.')
+  const clip: ClipFrames = await openClipFrames(file)
   const frames: FillFrame[] = []
   try {
     const seconds = frameTimes(manifest, 0, mattes.length)

@@ -11,7 +11,6 @@ import { frameReport, sendChunk, type VisionTask } from './work-messages'
 
 export type ObjectWork = Extract<VisionWork, { op: 'sam' }>
 
-const MISSING_VIDEO = 'The clip has no video to cut out.'
 /** Of the longer side. */
 const MATTE_SIDE = 512
 
@@ -22,7 +21,7 @@ export async function followObject(
   work: ObjectWork,
   task: VisionTask,
 ): Promise<void> {
-  const clip = await openClipFrames(file, MISSING_VIDEO)
+  const clip = await openClipFrames(file)
   try {
     const manifest = resultManifest(work, clip.size, matteSize(clip.size))
     const { width, height, frames } = manifest
@@ -88,7 +87,7 @@ export async function encodeFrameAt(
 }
 
 export function openPickedClip(file: Blob): Promise<ClipFrames> {
-  return openClipFrames(file, MISSING_VIDEO)
+  return openClipFrames(file)
 }
 
 /** A matte is drawn larger than it is stored: its edge is soft anyway. */

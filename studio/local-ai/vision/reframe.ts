@@ -1,5 +1,6 @@
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { getItemIntrinsicSize } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import type {
@@ -23,7 +24,7 @@ export async function reframeClip(
   facePlan?: FacePlan | null,
 ): Promise<ReframedClip> {
   const { clip, canvas, subject, smoothing, zoom, signal = new AbortController().signal } = request
-  if (clip.type !== 'video' && clip.type !== 'image') throw new Error('Reframe a video or image clip.')
+  if (clip.type !== 'video' && clip.type !== 'image') throw new TextError(newReason('errors.reframePicture'))
   const event = log.startEvent('reframe')
   event.merge({ clipId: clip.id, subject: subject.kind, width: canvas.width, height: canvas.height })
   try {
@@ -37,7 +38,7 @@ export async function reframeClip(
     const picture = await pictureBarsOf(clip, signal)
     const sourceFrames = shownSourceFrames(clip, canvas.fps)
     const source = getItemIntrinsicSize(clip)
-    if (!source) throw new Error('The clip’s picture size is not known yet.')
+    if (!source) throw new TextError(newReason('errors.pictureSize'))
     const input = {
       source,
       canvas,
@@ -117,7 +118,7 @@ async function subjectSamples(
   if (subject.kind === 'track') {
     const track = clip.motionTracks?.find(({ id }) => id === subject.trackId)
     if (!track || (track.mediaId !== undefined && track.mediaId !== clip.mediaId)) {
-      throw new Error('That track is not on this clip.')
+      throw new TextError(newReason('errors.trackGone'))
     }
     return track.samples
   }

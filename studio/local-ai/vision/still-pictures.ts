@@ -1,3 +1,4 @@
+import { newReason, TextError } from '@/base/text-error'
 import { stillPictureJob } from '@/render/shapes/trace/picture-reading'
 import type { VisionReading } from '@/storage/workspace/vision-format'
 import { awaitAppleVisionResult } from './apple-vision'
@@ -12,6 +13,6 @@ export async function readStillPicture(mediaId: string, signal?: AbortSignal): P
     return await awaitAppleVisionResult(stillPictureJob(mediaId), stop)
   } catch (error) {
     if (!deadline.aborted || signal?.aborted) throw error
-    throw new Error('Apple Vision took too long to read the picture.')
+    throw new TextError(newReason('errors.visionSlow'))
   }
 }

@@ -1,3 +1,4 @@
+import { newReason, TextError } from '@/base/text-error'
 import type { EyeContactRecord } from '@/document/records'
 import { landmarkJob } from '@/document/values/landmarks'
 import type { FindEyesRequest } from '@/executor/core/ports'
@@ -11,10 +12,10 @@ export async function findEyes({ clip, fps, settings, signal }: FindEyesRequest)
   const range = clipSourceRange(clip, fps)
   const { mediaId, sourceFps } = range
   const media = MediaLibraryStore.getState().mediaById[mediaId]
-  if (!media?.width || !media.height) throw new Error('The clip’s picture size is not known yet.')
+  if (!media?.width || !media.height) throw new TextError(newReason('errors.pictureSize'))
   const job = landmarkJob('faces', mediaId, rangeSeconds(range), sourceFps)
   const reading = await awaitAppleVisionResult(job, signal)
   const samples = eyeSamplesFromFaces(reading?.frames ?? [], media.width, media.height)
-  if (!samples.some(({ eyes }) => eyes)) throw new Error('No eyes were found in this clip.')
+  if (!samples.some(({ eyes }) => eyes)) throw new TextError(newReason('errors.trackNoEyes'))
   return { sourceWidth: media.width, sourceHeight: media.height, samples, ...settings }
 }

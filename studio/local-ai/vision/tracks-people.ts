@@ -2,6 +2,7 @@ import { degrees } from '@/animation/values/box-matrix'
 import { boundsOfPoints, type Point, type Size } from '@/base/geometry'
 import { endsOf, lastOf } from '@/base/known-entries'
 import { secondsToFrames } from '@/base/seconds-to-frames'
+import { newReason, TextError } from '@/base/text-error'
 import type { MotionTrack, MotionTrackSample } from '@/document/records'
 import { landmarkJob } from '@/document/values/landmarks'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -42,7 +43,7 @@ export async function readVisionBoxes(
 ): Promise<VisionBoxes[]> {
   const { mediaId, fromFrame, toFrame, sourceFps } = range
   const { sourceWidth: width, sourceHeight: height } = pictureSizeOf(mediaId)
-  if (!width || !height) throw new Error('The clip’s picture size is not known yet.')
+  if (!width || !height) throw new TextError(newReason('errors.pictureSize'))
   const size = { width, height }
   const job = landmarkJob(kind, mediaId, rangeSeconds(range), sourceFps)
   const reading = await awaitAppleVisionResult(job, signal)

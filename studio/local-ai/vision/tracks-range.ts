@@ -1,4 +1,5 @@
 import { clipFrameMapping } from '@/animation/values/source-time'
+import { newReason, TextError } from '@/base/text-error'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { clipSourceTiming } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
@@ -25,12 +26,12 @@ export function clipSourceRange(
   to = clip.from + clip.durationInFrames,
 ): ClipSourceRange {
   const { mediaId, type } = clip
-  if (type !== 'video' || !mediaId) throw new Error('Only a video clip can be tracked.')
+  if (type !== 'video' || !mediaId) throw new TextError(newReason('errors.trackVideo'))
   const frames = shownSourceFrames(clip, fps).slice(
     Math.max(0, from - clip.from),
     Math.max(0, to - clip.from),
   )
-  if (frames.length === 0) throw new Error('The clip does not show on these frames.')
+  if (frames.length === 0) throw new TextError(newReason('errors.trackHidden'))
   const [first, last] = frames.reduce(
     ([least, most], frame) => [Math.min(least, frame), Math.max(most, frame)],
     [Number.POSITIVE_INFINITY, 0],

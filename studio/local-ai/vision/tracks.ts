@@ -7,6 +7,7 @@ import { cornersOfRect, type Point, type Rect } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { MotionTrack, MotionTrackSample, TimelineItem } from '@/document/records'
@@ -38,7 +39,7 @@ export async function trackMotion(request: TrackMotionRequest): Promise<MotionTr
   try {
     const { samples, method, leans, sourceWidth, sourceHeight } = await findSamples(request, range)
     if (samples.length < 2) {
-      throw new Error('The tracker lost it straight away: choose a sharper, more textured region.')
+      throw new TextError(newReason('errors.trackLost'))
     }
     event.success({ samples: samples.length, method })
     const name = label ?? translate(`tracking.kinds.${kind}`)
@@ -66,7 +67,7 @@ export async function trackEveryFace({
   label,
 }: TrackFacesRequest): Promise<MotionTrack[]> {
   if (!hasVisionFramework()) {
-    throw new Error('Finding every face needs the Mac app: track each face from a box instead.')
+    throw new TextError(newReason('errors.trackFaces'))
   }
   const range = clipSourceRange(clip, fps)
   const event = log.startEvent('motion-track-every-face')
@@ -102,7 +103,7 @@ export function regionToTrackTarget(
   const steadied = clip.stabilization && stabilisationWarpAt(clip.stabilization, seconds)
   const toCanvas = sourceMatrix(clip, frame, scene)
   const toSource = invert(steadied ? multiply(toCanvas, steadied) : toCanvas)
-  if (!toSource) throw new Error('The clip is too small here to track anything in it.')
+  if (!toSource) throw new TextError(newReason('errors.trackSmall'))
   if (!('width' in region)) return { kind: 'point', ...placePoint(toSource, region) }
   const corners = mapTuple(cornersOfRect(region), (corner) => placePoint(toSource, corner))
   if (kind === 'plane') {
@@ -170,9 +171,9 @@ async function trackFromCutOut(
   { signal, onProgress }: { signal?: AbortSignal; onProgress?(share: number): void },
 ): Promise<Omit<Found, 'method'>> {
   const job = segmentationJobFor(clip, fps)
-  if (!job) throw new Error('Draw a box around what to track, or cut it out first.')
+  if (!job) throw new TextError(newReason('errors.trackBox'))
   const matte = await readStoredMatte(job)
-  if (!matte) throw new Error('The clip’s cut-out is still being worked out: track it once it shows.')
+  if (!matte) throw new TextError(newReason('errors.cutOutPending'))
   const { manifest, chunks } = matte
   const { width, height, chunkFrames } = manifest
   const across = manifest.sourceWidth / width

@@ -1,4 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest'
+import { newReason } from '@/base/text-error'
 import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { fillTimeline } from '@/document/core/timeline-fixture'
@@ -116,7 +117,7 @@ it('tells why it could not work', async () => {
   await vi.waitFor(() =>
     expect(visionJobState(job)).toEqual({
       state: 'failed',
-      error: 'The clip’s media file is not in the workspace.',
+      error: newReason('errors.clipFileMissing'),
     }),
   )
 })

@@ -1,5 +1,6 @@
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { BackgroundTaskRegistry, registerTaskKind } from '@/creation/generation/background-tasks'
 import type { VisionJob } from '@/document/records'
@@ -25,7 +26,6 @@ export { depthModelDownload } from './depth'
 export { subscribeVisionJobs, visionJobState } from './vision-states'
 
 const TASK_KIND = 'vision'
-const MISSING_FILE = 'The clip’s media file is not in the workspace.'
 
 const log = createLogger('VisionJobs')
 
@@ -49,7 +49,7 @@ export async function requestVisionJob(
     BackgroundTaskRegistry.register({ key: storedResultId(job), kind: TASK_KIND, title, projectId, data })
     return state
   } catch (error) {
-    return setVisionJobState(job, { state: 'failed', error: (error as Error).message })
+    return setVisionJobState(job, { state: 'failed', error: reasonOf(error, 'errors.visionStopped') })
   }
 }
 
@@ -99,7 +99,7 @@ export async function matteJobStatus(
     state,
     ...(state === 'working' && { progress: percentOf(status) }),
     ...(fps !== undefined && { fps: Math.round(fps * 10) / 10 }),
-    ...(error !== undefined && { error }),
+    ...(error && { error: error.message }),
   }
 }
 
@@ -149,7 +149,7 @@ async function runLocally(
   try {
     const scope = openWorkspaceScope(ending.signal)
     const file = await getMediaFileById(place.mediaId)
-    if (!file) throw new Error(MISSING_FILE)
+    if (!file) throw new TextError(newReason('errors.clipFileMissing'))
     const writer = new ResultWriter(place, scope)
     const result = await work(file, {
       signal: scope.signal,
@@ -162,9 +162,9 @@ async function runLocally(
     await showResult(place)
     setVisionJobState(place, { state: 'ready', ...result })
   } catch (error) {
-    const { message } = error as Error
-    setVisionJobState(place, { state: 'failed', error: message })
-    if (!ending.signal.aborted) log.warn('vision work failed', { key: place.key, message })
+    const reason = reasonOf(error, 'errors.visionStopped')
+    setVisionJobState(place, { state: 'failed', error: reason })
+    if (!ending.signal.aborted) log.warn('vision work failed', { key: place.key, message: reason.message })
   } finally {
     running.delete(id)
   }
@@ -174,7 +174,7 @@ async function followAppleVision(
   job: VisionJob,
   { state, error }: Awaited<ReturnType<typeof appleVisionJobStatus>>,
 ): Promise<VisionJobState> {
-  if (state === 'failed') throw new Error(error || 'Vision failed.')
+  if (state === 'failed') throw new TextError(reasonOf(new Error(error), 'errors.visionFailed'))
   if (state === 'running') return setVisionJobState(job, { state: 'working' })
   return (await showResult(job)) ?? setVisionJobState(job, { state: 'ready' })
 }
@@ -187,7 +187,7 @@ registerTaskKind(TASK_KIND, {
       return 'running'
     const status = await work
       .look()
-      .catch((error: Error) => ({ state: 'failed', error: error.message }) as const)
+      .catch((error) => ({ state: 'failed', error: reasonOf(error, 'errors.visionStopped') }) as const)
     if (status.state === 'working' || status.state === 'waiting') {
       BackgroundTaskRegistry.update(key, { detail: `${percentOf(status)}%` })
       return 'running'

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { reasonOf, TextError } from '@/base/text-error'
 import { resolveBrowserAssetUrl } from './asset-address'
 import {
   HOST_PAGE_SOURCE,
@@ -39,7 +40,7 @@ function openWorker({ take, fail }: Listener): Promise<SpeechContainer> {
     let report = reject
     worker.onerror = ({ message }) => {
       worker.terminate()
-      report(new Error(message || 'The voice model stopped unexpectedly.'))
+      report(new TextError(reasonOf(new Error(message), 'errors.voiceModelStopped')))
     }
     worker.onmessage = ({ data }: MessageEvent<TtsAnswerMessage>) => {
       if (data.source !== WORKER_SOURCE) return

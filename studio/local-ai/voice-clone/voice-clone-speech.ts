@@ -1,5 +1,5 @@
 import { newId } from '@/base/ids'
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import { makeWavHeader } from '@/base/wav'
 import { currentWorkspace } from '@/storage/session'
 import { assertModelAvailable } from '../models/available-models'
@@ -85,7 +85,7 @@ export async function generateCloneSpeechFile({
   const { audioChunks } = (await request(message, options)) as SynthesisAnswer
   const { channels, sampleRate } = mergeSpeechChunks(audioChunks)
   const samples = mixToMono(channels)
-  if (samples.length === 0) throw new Error(translate('localSpeech.noText'))
+  if (samples.length === 0) throw new TextError(newReason('errors.speechNoText'))
   const blob = encodeWavFloat32([samples], sampleRate)
   const file = new File([blob], speechFileName(text, voice), { type: blob.type, lastModified: Date.now() })
   return { file, blob, duration: samples.length / sampleRate }

@@ -9,6 +9,7 @@ import {
   type InputAudioTrack,
 } from 'mediabunny'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { visibleTracks } from '@/document/core/tracks'
 import type { StorageScope } from '@/storage/records'
 import { guardScopeWait } from '@/storage/workspace/storage-scope'
@@ -75,7 +76,7 @@ export async function encodeCompositionAudio(job: AudioJob): Promise<number> {
   const mix = await canvasAudio.processAudio(composition, signal, strictMedia, onLeftOut)
   if (mix) await encodeWindow(mix)
   else if (strictMedia) {
-    throw new Error('Expected audio could not be decoded. No partial export was completed.')
+    throw new TextError(newReason('errors.soundUndecoded'))
   }
   return count
 }

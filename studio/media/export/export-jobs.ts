@@ -1,6 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { isAbortError } from '@/base/failures'
 import { createLogger, type TimedEvent } from '@/base/logger'
+import { reasonOf } from '@/base/text-error'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { writeExportFile } from '@/storage/workspace/exports'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
@@ -103,8 +104,7 @@ export function recordExportFailure(
     event.set('outcome', 'cancelled')
     log.event('render-queue-job', { opId: operationId, jobId: job.id, outcome: 'cancelled' })
   } else {
-    const told = exportFailure(failure)
-    markFailed(job.id, told instanceof Error ? told.message : String(told))
+    markFailed(job.id, reasonOf(exportFailure(failure), 'errors.exportFailed'))
     event.failure(failure)
   }
 }

@@ -1,6 +1,8 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { isAbortError, MAIN_THREAD_REFUSAL, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { captureError } from '@/base/telemetry'
+import { reasonOf } from '@/base/text-error'
 import { wholePercents } from '@/base/whole-percents'
 import { workerScope } from '@/base/worker-scope'
 import type { QuarantineEntry } from '@/gpu/records'
@@ -51,7 +53,7 @@ type Answer =
   | { type: 'complete'; result: RenderResult }
   | { type: 'cancelled' }
   /** The page keeps what the worker learnt of shaders that held up or lost the GPU. */
-  | { type: 'error'; error: string; shaderVerdicts: QuarantineEntry[] }
+  | { type: 'error'; error: Reason; shaderVerdicts: QuarantineEntry[] }
 
 /** What only pages have; a reference to it means that the render must run there. */
 const PAGE_OBJECT = /\b(document|navigator|HTML\w*Element)\b/
@@ -154,7 +156,7 @@ function postExportFailure(request: RenderRequest, signal: AbortSignal, failure:
   if (!message.startsWith(MAIN_THREAD_REFUSAL)) captureError(failure, { subject: 'export', handled: true })
   answer(request, {
     type: 'error',
-    error: needsPage ? mainThreadRequired(`dom-dependency:${message}`).message : message,
+    error: reasonOf(needsPage ? mainThreadRequired(`dom-dependency:${message}`) : failure),
     shaderVerdicts: shaderQuarantine.entries(),
   })
 }

@@ -2,6 +2,7 @@ import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSa
 import { context2D } from '@/base/canvas-pool'
 import { formatHexColor, isSeeThrough, parseHexColor } from '@/base/color'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { waitingForFilm } from '@/text/fonts/web-fonts'
@@ -101,7 +102,7 @@ export async function openFilmPicture(request: PictureRequest): Promise<FilmPict
     async draw(film, pace) {
       const [missingFonts] = await opening
       for (const { itemId, family } of missingFonts) {
-        onLeftOut({ itemId, reason: `The font ${family} could not be loaded, and another one is shown.` })
+        onLeftOut({ itemId, reason: newReason('errors.fontReplaced', { family }) })
       }
       await ExportRenderLoop({
         totalFrames,
@@ -130,9 +131,7 @@ async function assertVideoEncoder({ codec, colorSpace, resolution, fps, videoBit
   const rates = { quality: new Quality({ bitrate: videoBitrate }), frameRate: fps }
   if (await canEncodeVideo(codec, { ...resolution, ...profileOf(colorSpace), ...rates })) return
   const size = `${resolution.width} × ${resolution.height}`
-  throw new Error(
-    `This browser cannot write ${CODEC_LABELS[codec]} video of ${size}. Choose another format or size.`,
-  )
+  throw new TextError(newReason('errors.videoEncoder', { codec: CODEC_LABELS[codec], size }))
 }
 
 function profileOf(colorSpace: ExportColorSpace) {

@@ -1,5 +1,6 @@
 import { IsobmffOutputFormat, type Output, Quality } from 'mediabunny'
 import { isAbortError } from '@/base/failures'
+import { newReason, TextError } from '@/base/text-error'
 import type { StorageScope } from '@/storage/records'
 import type { ExportComposition, LeftOutItem, RenderSettings } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
@@ -56,7 +57,7 @@ export async function addFilmSound(
 
 export async function assertAudioEncoder({ audioCodec, audioBitrate }: RenderSettings): Promise<void> {
   if (await canEncodeExportAudio(audioCodec, { bitrate: audioBitrate })) return
-  throw new Error(`This browser cannot write ${audioCodec.toUpperCase()} sound. Choose another format.`)
+  throw new TextError(newReason('errors.soundEncoder', { codec: audioCodec.toUpperCase() }))
 }
 
 /** Videos may turn out to have no sound track. A file that can't be opened is named by the mix. */

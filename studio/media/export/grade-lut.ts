@@ -2,6 +2,7 @@ import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters
 import type { ExpressionContext } from '@/animation/records'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { newReason, TextError } from '@/base/text-error'
 import type { translate as translateText } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { coversFrame } from '@/document/core/item-rules'
@@ -68,14 +69,14 @@ export async function bakeGradeLutFile(request: {
   const { effects, keyframes, frame, fps, timeSeconds, size, title, expressions } = request
   const resolved = applyAnimatedEffectParams(effects, keyframes, frame, fps, expressions)
   const { baked, leftOut } = splitLutEffects(resolved)
-  if (baked.length === 0) throw new Error('This clip has no colour effect a LUT can carry.')
+  if (baked.length === 0) throw new TextError(newReason('errors.noLut'))
   const pipeline = await EffectsPipeline.create()
-  if (!pipeline) throw new Error('Baking a LUT needs WebGPU, which is unavailable here.')
+  if (!pipeline) throw new TextError(newReason('errors.lutGpu'))
   try {
     const chain = buildGpuEffectList(baked, timeSeconds)
     await pipeline.prepare(chain)
     const colors = bakeLutLattice(pipeline, chain, size)
-    if (!colors) throw new Error('The GPU could not bake this grade.')
+    if (!colors) throw new TextError(newReason('errors.lutFailed'))
     return { text: writeCubeLut(title, size, colors), baked: baked.map(nameOf), leftOut: leftOut.map(nameOf) }
   } finally {
     pipeline.destroy()

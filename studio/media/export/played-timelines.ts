@@ -32,6 +32,11 @@ export function playedCompositions({
   return [...ids].flatMap((id) => compositionById.get(id) ?? [])
 }
 
+/** As commands answer it. */
+export function toldLeftOut<Left extends LeftOutItem>(leftOut: readonly Left[]) {
+  return leftOut.map((left) => ({ ...left, reason: left.reason.message }))
+}
+
 /** With the names of the layers, which can lie in any of the timelines. */
 export function withLabels(
   leftOut: readonly LeftOutItem[],

@@ -29,7 +29,7 @@ it.each<[string, Partial<ExportSettings>, VideoCodec[], string]>([
   ['ten bits as VP9 alone', { codec: 'h264', colorSpace: 'hdr-pq' }, ['avc', 'vp9'], 'vp9 webm opus'],
 ])('writes %s', async (_, choices, supported, expected) => {
   const resolved = await resolve(choices, supported)
-  if ('error' in resolved) throw new Error(resolved.error)
+  if ('error' in resolved) throw new Error(resolved.error.message)
   const { codec, container, audioCodec } = resolved.clientSettings
   expect(`${codec} ${container} ${audioCodec}`).toBe(expected)
   const isAsked = codec === (choices.codec === 'h264' ? 'avc' : choices.codec) || choices.colorSpace
@@ -56,8 +56,8 @@ it.each<[string, Partial<ExportSettings>, VideoCodec[], string]>([
     ['vp9'],
     'This colour space needs an even width and height.',
   ],
-])('refuses %s', async (_, choices, supported, error) => {
-  expect(await resolve(choices, supported)).toMatchObject({ error })
+])('refuses %s', async (_, choices, supported, message) => {
+  expect(await resolve(choices, supported)).toMatchObject({ error: { message } })
 })
 
 it('rounds odd sides up for codecs that pair their pixels, and for those alone', async () => {

@@ -1,4 +1,6 @@
 import { containerOfCodec, type VideoCodec } from '@quobrix/agent-core/export-formats'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { errorText, newReason } from '@/base/text-error'
 import type { TextIn, TextKey } from '@/base/translate'
 import type { ExportComposition, ExportSettings, RenderSettings } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
@@ -32,7 +34,7 @@ export interface ExportPreflightResult {
 
 export type ResolvedExportSettings =
   | { clientSettings: RenderSettings; supportedVideoCodecs?: VideoCodec[]; codecFallback?: VideoCodec }
-  | { error: string; supportedVideoCodecs?: VideoCodec[] }
+  | { error: Reason; supportedVideoCodecs?: VideoCodec[] }
 
 /** Everything that may stand in the way of an export, told before it starts. */
 export async function assessExportPreflight(request: {
@@ -52,7 +54,8 @@ export async function assessExportPreflight(request: {
       await prepareExportComposition(composition, resolved.clientSettings.colorSpace),
       resolved.clientSettings,
     )) !== null
-  if ('error' in resolved) checks.push(check('settings-invalid', 'error', { message: resolved.error }))
+  if ('error' in resolved)
+    checks.push(check('settings-invalid', 'error', { message: errorText(resolved.error) }))
   else {
     pushCodecCheck(checks, resolved, smartCopyActive)
     const audioCheck = await checkExportAudioCodec(resolved.clientSettings, composition)
@@ -77,7 +80,7 @@ export async function assessExportPreflight(request: {
   }
 }
 
-/** Settings that this browser can encode, or a sentence why there are none. Give the list to skip the probe. */
+/** Settings that this browser can encode, or why there are none. Give the list to skip the probe. */
 export async function resolveExportSettings(
   settings: ExportSettings,
   fps: number,
@@ -102,12 +105,12 @@ export async function resolveExportSettings(
   const sameContainer = keepsContainer ? fitting : null
   if (!sameContainer && (settings.videoContainer || isFixed)) {
     const name = container.toUpperCase()
-    const error = `The selected ${name} format is not supported in this browser. Try a different format or codec.`
+    const error = newReason('errors.exportFormat', { name })
     return { error, supportedVideoCodecs }
   }
   const codecFallback = sameContainer ?? chooseVideoCodec(supportedVideoCodecs)
   if (!codecFallback) {
-    return { error: 'No supported video codecs available in this browser', supportedVideoCodecs }
+    return { error: newReason('errors.exportCodecs'), supportedVideoCodecs }
   }
   const nextContainer = sameContainer ? container : containerOfCodec(codecFallback)
   return {

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createStore } from '@/base/store'
 import type { RenderQueueJob } from '../records'
 
@@ -15,7 +16,7 @@ interface RenderQueueState {
   removeJob(id: string): void
   markCompleted(id: string, result: Required<Pick<RenderQueueJob, 'savedPath' | 'fileSize' | 'output'>>): void
   markCancelled(id: string): void
-  markFailed(id: string, error: string): void
+  markFailed(id: string, error: Reason): void
 }
 
 /** What ends a job that renders, by its id. */

@@ -79,7 +79,7 @@ async function writeFilm(
   const duration = totalFrames / fps
   const leftOut = new Map<string, LeftOutItem>()
   const noteLeftOut = (item: LeftOutItem) => {
-    leftOut.set(`${item.itemId} ${item.reason}`, item)
+    leftOut.set(`${item.itemId} ${item.reason.message}`, item)
   }
   let reachedLufs: number | null | undefined
   // The first failure ends all that runs beside it.

@@ -1,6 +1,7 @@
 import { isAbortError, MAIN_THREAD_REFUSAL } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { wholePercents } from '@/base/whole-percents'
 import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
@@ -77,7 +78,7 @@ export async function renderExport(job: ExportJob): Promise<RenderedExport> {
     if (signal.aborted) throw isAbortError(error) ? error : new DOMException('Render cancelled', 'AbortError')
     scope.assertCurrent()
     if (isDiskFull(error)) throw error
-    const fallbackReason = reasonOf(error)
+    const fallbackReason = reasonOf(error).message.replace(MAIN_THREAD_REFUSAL, '')
     log.warn('The export continues on the page', { fallbackReason })
     const render = exportMode === 'audio' ? renderAudioOnly : renderComposition
     return { result: await checkResult(await render(request)), renderPath: 'main-thread', fallbackReason }
@@ -147,7 +148,7 @@ function filmFromWorker(
         else {
           // Before the page tries the same film.
           shaderQuarantine.merge(data.shaderVerdicts)
-          reject(new Error(data.error))
+          reject(new TextError(data.error))
         }
       },
       options,
@@ -182,10 +183,5 @@ function filesOf(composition: ExportComposition): Map<string, Blob> {
 async function checkResult(result: RenderResult): Promise<RenderResult> {
   if (result.blob.size > 0) return result
   await discardExportOutput(result)
-  throw new Error('The export is empty.')
-}
-
-function reasonOf(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error)
-  return message.replace(MAIN_THREAD_REFUSAL, '')
+  throw new TextError(newReason('errors.exportEmpty'))
 }

@@ -2,6 +2,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { isSeeThrough } from '@/base/color'
 import { newId } from '@/base/ids'
 import { createLogger, newOperationId } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -50,9 +51,9 @@ export async function buildRenderJob(request: JobRequest): Promise<RenderableJob
   const snapshot = snapshotOpenTimeline(settings, inPoint, outPoint)
   if (matteColor && isSeeThrough(snapshot.backgroundColor)) snapshot.backgroundColor = matteColor
   const isSilent = settings.mode === 'audio' && !hasItemsWithSound(snapshot)
-  if (snapshot.durationInFrames === 0 || isSilent) throw new Error('There is nothing to export.')
+  if (snapshot.durationInFrames === 0 || isSilent) throw new TextError(newReason('errors.nothingToExport'))
   const resolved = await resolveExportSettings(settings, snapshot.fps)
-  if ('error' in resolved) throw new Error(resolved.error)
+  if ('error' in resolved) throw new TextError(resolved.error)
   const { clientSettings } = resolved
   const soundCheck = await checkExportAudioCodec(clientSettings, snapshot)
   if (soundCheck?.severity === 'error')

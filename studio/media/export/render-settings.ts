@@ -4,7 +4,9 @@ import {
   type ExportContainer,
   type VideoCodec,
 } from '@quobrix/agent-core/export-formats'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Size } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 import type { ExportColorSpace, ExportSettings, RenderSettings } from '../records'
 import { exportVideoRate } from './codecs'
 
@@ -72,18 +74,17 @@ export function sizeForCodec(codec: VideoCodec, size: Size): Size {
   return { width: Math.ceil(size.width / 2) * 2, height: Math.ceil(size.height / 2) * 2 }
 }
 
-/** A sentence, or null when the settings hold together. */
-export function renderSettingsProblem(settings: RenderSettings): string | null {
+/** Null when the settings hold together. */
+export function renderSettingsProblem(settings: RenderSettings): Reason | null {
   if (settings.mode === 'audio') return null
   const { resolution, fps, colorSpace, container } = settings
   const sides = [resolution.width, resolution.height]
   if (!sides.every((side) => Number.isInteger(side) && side >= 2 && side <= LARGEST_SIDE)) {
-    return `Choose a size between 2 and ${LARGEST_SIDE} pixels a side.`
+    return newReason('errors.exportSize', { count: LARGEST_SIDE })
   }
-  if (!(fps >= 1 && fps <= FASTEST_FPS)) return `Choose a frame rate between 1 and ${FASTEST_FPS}.`
+  if (!(fps >= 1 && fps <= FASTEST_FPS)) return newReason('errors.exportRate', { count: FASTEST_FPS })
   if (!isTenBit(colorSpace)) return null
-  if (container !== 'webm')
-    return 'This colour space is written as WebM only. Choose WebM or another colour space.'
-  if (sides.some((side) => side % 2 === 1)) return 'This colour space needs an even width and height.'
+  if (container !== 'webm') return newReason('errors.exportColorFormat')
+  if (sides.some((side) => side % 2 === 1)) return newReason('errors.exportEvenSize')
   return null
 }

@@ -1,4 +1,5 @@
 import { IsobmffOutputFormat, Output, Quality } from 'mediabunny'
+import { newReason, TextError } from '@/base/text-error'
 import type { LeftOutItem, RenderResult } from '../records'
 import { ensureMp3Encoder } from './audio-encoders'
 import { createMp4PrimingEditor, createRawAudioFinisher } from './audio-priming'
@@ -13,7 +14,7 @@ import { type RenderJob, writeExport } from './render-composition'
 export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
   const { settings, composition, onProgress, signal } = job
   const { container, audioCodec: codec, audioBitrate: bitrate, strictMedia } = settings
-  if (!hasItemsWithSound(composition)) throw new Error('There is no sound to export.')
+  if (!hasItemsWithSound(composition)) throw new TextError(newReason('errors.noSoundToExport'))
   await ensureMp3Encoder(container)
   await assertAudioEncoder(settings)
   const config = { codec, ...(codec !== 'pcm-s16' && { quality: new Quality({ bitrate }) }) }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { newReason } from '@/base/text-error'
 import type { TimelineItem } from '@/document/records'
 import type { RenderQueueJob } from '../records'
 import { convertTimelineToComposition } from './export-composition'
@@ -57,7 +58,7 @@ it('gives back what was not exported, and says which film was lost', async () =>
     jobs: [
       done,
       jobs[1],
-      { ...lost, status: 'failed', error: expect.stringContaining('could not be kept') },
+      { ...lost, status: 'failed', error: newReason('errors.exportLost') },
       { ...jobs[3], status: 'queued', progress: 0, phase: '' },
     ],
   })

@@ -1,4 +1,4 @@
-import { translate } from '@/base/translate'
+import { newReason, storedReason } from '@/base/text-error'
 import type { CaptionCue, Composition, TimelineItem } from '@/document/records'
 import type { ExportComposition, RenderQueueJob } from '../records'
 
@@ -40,7 +40,8 @@ export function serializeRenderQueue(
 /** None of a queue that another version has written. */
 export function savedJobsOf(saved: unknown): SavedJob[] {
   const queue = saved as Partial<SavedRenderQueue> | null | undefined
-  return queue?.version === QUEUE_VERSION && Array.isArray(queue.jobs) ? queue.jobs : []
+  if (queue?.version !== QUEUE_VERSION || !Array.isArray(queue.jobs)) return []
+  return queue.jobs.map((job) => ({ ...job, error: storedReason(job.error) }))
 }
 
 export function serializeSnapshot(composition: ExportComposition): SavedSnapshot {
@@ -74,7 +75,7 @@ export async function restoreRenderQueue(
     const film = await readSnapshot(job.id)
     if (!film) {
       const isPromised = job.status === 'queued' || job.status === 'rendering'
-      jobs.push(isPromised ? { ...job, status: 'failed', error: lostFilmText() } : job)
+      jobs.push(isPromised ? { ...job, status: 'failed', error: newReason('errors.exportLost') } : job)
       continue
     }
     const snapshot = restoreSnapshot(film)
@@ -86,10 +87,6 @@ export async function restoreRenderQueue(
     })
   }
   return { jobs, isPaused: jobs.some(({ status }) => status === 'queued') }
-}
-
-function lostFilmText(): string {
-  return translate('export.ended.lost')
 }
 
 function restoreSnapshot({ snapshot, transcriptCues }: SavedSnapshot): ExportComposition {

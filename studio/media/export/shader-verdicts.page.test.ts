@@ -30,7 +30,7 @@ class FailingWorker extends EventTarget {
     }
     if (request.type === 'render') told.push(request.shaderVerdicts)
     const { requestId, scopeId } = request
-    const error = 'The graphics device was lost'
+    const error = { message: 'The graphics device was lost' }
     const data: ExportReply = { type: 'error', requestId, scopeId, error, shaderVerdicts: [verdict] }
     this.dispatchEvent(new MessageEvent('message', { data }))
   }

@@ -3,6 +3,7 @@ import { itemPictureTimeAt, itemSourceTimeAt } from '@/animation/values/source-t
 import type { EditGuard } from '@/base/abort-guard'
 import { context2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -22,7 +23,7 @@ import { openVideoSource, UndecodableVideoError } from './video-source'
 
 const HOLD_SECONDS = 2
 const MAX_NAME_LENGTH = 80
-const CONTEXT_CHANGED = 'The freeze source or editing context changed.'
+const CONTEXT_CHANGED = newReason('errors.freezeChanged')
 
 const log = createLogger('FreezeFrame')
 
@@ -64,7 +65,7 @@ export async function prepareFreezeFrame(
   outer?: EditGuard,
 ): Promise<PreparedFreeze & { media: MediaMetadata }> {
   const source = getMediaMetadataById(item.mediaId)
-  if (!source) throw new Error('The freeze source is missing from this project.')
+  if (!source) throw new TextError(newReason('errors.freezeGone'))
   const workspace = openWorkspaceScope()
   const guard = freezeFrameGuard(item, projectId, workspace, outer)
   const { fps } = useTimelineStore.getState()
@@ -76,7 +77,7 @@ export async function prepareFreezeFrame(
   guard.assertCurrent()
   const film = await mediaLibraryService.getMediaFile(source)
   guard.assertCurrent()
-  if (film?.size !== source.fileSize) throw new Error('The freeze source file is unavailable or changed.')
+  if (film?.size !== source.fileSize) throw new TextError(newReason('errors.freezeMissing'))
   const { image, sampleTimeSeconds, ...size } = await decodeFreezeStill(
     film,
     { seconds, pictureSeconds },
@@ -128,14 +129,14 @@ function freezeFrameGuard(
         outer?.signal.throwIfAborted()
         outer?.assertCurrent()
       } catch (cause) {
-        throw new Error(CONTEXT_CHANGED, { cause })
+        throw new TextError(CONTEXT_CHANGED, { cause })
       }
       const isUnchanged =
         ItemsStore.getState().itemById.get(item.id) === item &&
         useTimelineStore.getState().fps === fps &&
         CurrentProjectStore.getState().currentProject?.id === projectId &&
         getMediaMetadataById(item.mediaId) === source
-      if (!isUnchanged) throw new Error(CONTEXT_CHANGED)
+      if (!isUnchanged) throw new TextError(CONTEXT_CHANGED)
     },
   }
   guard.assertCurrent()
@@ -151,7 +152,7 @@ async function decodeFreezeStill(
     new BlobSource(film),
   ).catch((cause) => {
     if (!(cause instanceof UndecodableVideoError)) throw cause
-    throw new Error('This source video cannot be decoded.', { cause })
+    throw new TextError(newReason('errors.freezeUndecoded'), { cause })
   })
   const stop = () => input.dispose()
   guard.signal.addEventListener('abort', stop)
@@ -160,7 +161,7 @@ async function decodeFreezeStill(
     if (seconds < 0 || seconds >= duration) throw new Error('The freeze time is outside the source.')
     using sample = await sink.getSample(Math.max(pictureSeconds, firstTimestamp) + TIMESTAMP_SLACK)
     guard.assertCurrent()
-    if (!sample) throw new Error('No source frame exists at the requested time.')
+    if (!sample) throw new TextError(newReason('errors.freezeOutside'))
     const canvas = new OffscreenCanvas(size.width, size.height)
     const context = context2D(canvas, { colorSpace: 'srgb' })
     drawSample(context, sample, { x: 0, y: 0, ...size }, { hdr, colorSpace: 'srgb', keepLight: false })

@@ -1,3 +1,4 @@
+import { reasonOf } from '@/base/text-error'
 import { workerScope } from '@/base/worker-scope'
 import { assertStorageSegment } from '@/storage/workspace/storage-scope'
 import { bindWorkerStorage, boundWorkerScope } from '@/storage/workspace/worker-storage'
@@ -21,7 +22,7 @@ async function handleRequest(request: InterpolationRequest): Promise<void> {
     if (request.type === 'cancel') jobs.cancel(jobId)
     else await interpolate(request, answer)
   } catch (error) {
-    answer({ type: 'error', error: (error as Error).message })
+    answer({ type: 'error', error: reasonOf(error) })
   }
 }
 

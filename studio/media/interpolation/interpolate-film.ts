@@ -1,6 +1,7 @@
 import { VideoSample } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
+import { newReason, TextError } from '@/base/text-error'
 import { OpticalFlowEngine } from '@/gpu/compositing/optical-flow'
 import { requestCachedDevice } from '@/gpu/device'
 import { drawSample } from '../frames/draw-sample'
@@ -28,7 +29,7 @@ interface Still {
 export async function interpolateFilm(job: FilmJob): Promise<void> {
   const { source, sourceFps, factor, signal } = job
   const device = await requestCachedDevice()
-  if (!device) throw new Error('This browser cannot follow motion: it has no WebGPU.')
+  if (!device) throw new TextError(newReason('errors.noMotionGpu'))
   const film = await openVideoSource(mediaSourceOfWorker(source))
   const flow = new OpticalFlowEngine(device)
   try {

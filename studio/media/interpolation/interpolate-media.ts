@@ -2,6 +2,7 @@ import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
 import { splitFileName } from '@/storage/workspace/paths'
@@ -46,7 +47,7 @@ export async function interpolateMedia(mediaId: string, factor: number): Promise
     }
     log.warn(`Could not interpolate ${mediaId}`, error)
     show('error')
-    notices.error((error as Error).message)
+    notices.error(errorText(reasonOf(error, 'errors.unforeseen')))
   } finally {
     endings.delete(mediaId)
   }
@@ -66,7 +67,7 @@ async function makeCopy(
   signal.throwIfAborted()
   const media = getMediaMetadataById(mediaId)
   const source = await getMediaFileById(mediaId)
-  if (!media || !source) throw new Error('The file of this video cannot be read.')
+  if (!media || !source) throw new TextError(newReason('errors.unreadable'))
   const scope = currentWorkspaceScope()
   const jobId = newId()
   const path = ScratchOutputFile.pathOf(jobId)
@@ -77,7 +78,7 @@ async function makeCopy(
   try {
     const film = await readScopedFile(scope, path)
     signal.throwIfAborted()
-    if (!film) throw new Error('The new video could not be stored.')
+    if (!film) throw new TextError(newReason('errors.notStored'))
     const fps = media.fps * factor
     const name = `${splitFileName(media.fileName).stem} (${Math.round(fps * 100) / 100} fps).mp4`
     const { mediaLibraryService } = await import('@/storage/library/media-library-service')
@@ -107,13 +108,17 @@ async function renderInWorker(
       const options = { signal: watching.signal }
       const send = (message: InterpolationRequest) => worker.postMessage(message)
       const { jobId, scopeId } = request
-      worker.addEventListener('error', ({ message }) => reject(new Error(message || 'It stopped')), options)
+      worker.addEventListener(
+        'error',
+        ({ message }) => reject(new TextError(reasonOf(new Error(message), 'errors.unforeseen'))),
+        options,
+      )
       worker.addEventListener(
         'message',
         ({ data }: MessageEvent<InterpolationAnswer>) => {
           if (data.type === 'progress') onProgress(data.progress, data.etaSeconds)
           else if (data.type === 'complete') resolve()
-          else reject(new Error(data.error))
+          else reject(new TextError(data.error))
         },
         options,
       )

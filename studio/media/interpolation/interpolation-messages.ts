@@ -1,3 +1,5 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+
 interface JobIdentity {
   jobId: string
   scopeId: string
@@ -16,6 +18,6 @@ export type InterpolationRequest = InterpolateRequest | (JobIdentity & { type: '
 export type InterpolationReply =
   | { type: 'progress'; progress: number; etaSeconds: number | null }
   | { type: 'complete' }
-  | { type: 'error'; error: string }
+  | { type: 'error'; error: Reason }
 
 export type InterpolationAnswer = JobIdentity & InterpolationReply

@@ -1,4 +1,5 @@
 import { firstOf } from '@/base/known-entries'
+import { newReason, TextError } from '@/base/text-error'
 import { shortTextHash } from '@/base/text-hash'
 import { patchItem } from '@/document/core/item-patch'
 import { clipSourceTiming } from '@/document/core/source-window'
@@ -118,7 +119,7 @@ async function conformClip(
     await renderCopy(film, quality, signal, onProgress, (video) => writeScopedFile(scope, path, video))
     return readScopedFile(scope, path)
   })
-  if (!file) throw new Error('The reversed copy could not be stored.')
+  if (!file) throw new TextError(newReason('errors.notStored'))
   return { ...copy, src: addressOf(path, media.id, file) }
 }
 
@@ -185,7 +186,7 @@ async function renderCopy(
     },
     fps,
   )
-  if ('error' in settings) throw new Error(settings.error)
+  if ('error' in settings) throw new TextError(settings.error)
   const clientSettings = { ...settings.clientSettings, strictMedia: true }
   if (quality === 'full') {
     clientSettings.quality = 'ultra'

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { reasonOf } from '@/base/text-error'
 import { type WorkerScope, workerScope } from '@/base/worker-scope'
 import type { AnswerMessage, RequestMessage } from './request-worker'
 
@@ -33,7 +34,7 @@ export function answerRequests<Request, Answer>(
       })
     } catch (error) {
       log.warn('A request failed', error)
-      post({ type: 'error', requestId, error: error instanceof Error ? error.message : String(error) })
+      post({ type: 'error', requestId, error: reasonOf(error) })
     } finally {
       wanted.delete(requestId)
     }

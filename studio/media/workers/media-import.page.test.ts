@@ -151,9 +151,7 @@ it('keeps the files of a medium as long as a project uses it', async () => {
   expect(await mediaLibraryService.getMediaFile(id)).not.toBeNull()
   await mediaLibraryService.deleteMediaBatchFromProject('other', [id, 'unknown'])
   expect(await listWorkspaceEntries(workspace.root, ['media', id])).toEqual([])
-  await expect(mediaLibraryService.deleteMediaFromProject('other', id)).rejects.toThrow(
-    'Failed to delete all 1',
-  )
+  await expect(mediaLibraryService.deleteMediaFromProject('other', id)).rejects.toThrow('Failed to delete 1')
 })
 
 it('links a picked file, tells when it is gone or another one, and takes it again from a new place', async () => {

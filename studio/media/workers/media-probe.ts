@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import {
   ALL_FORMATS,
   BlobSource,
@@ -9,10 +10,10 @@ import {
   type InputVideoTrack,
   type Source,
 } from 'mediabunny'
-import { ReaderError } from '@/assets/records'
 import type { Size } from '@/base/geometry'
 import { firstOf, hasFour, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { ProbedMedia } from '@/storage/ports'
 import { isAc3Codec } from './ac3-decoder'
 
@@ -27,16 +28,9 @@ const FILE_FORMATS = ALL_FORMATS.filter((format) => format !== HLS)
 
 const log = createLogger('MediaProbe')
 
-/** Its message is a sentence for the person. */
-export class UnreadableMediaError extends Error {
-  override name = 'UnreadableMediaError'
-}
-
-const UNREADABLE = 'This file is damaged, or not of the kind that its name says.'
-
 /** What the person is told. */
-export function readingProblem(error: unknown): string {
-  return error instanceof UnreadableMediaError || error instanceof ReaderError ? error.message : UNREADABLE
+export function readingProblem(error: unknown): Reason {
+  return error instanceof TextError ? reasonOf(error) : newReason('errors.wrongKind')
 }
 
 export async function withMediaInput<T>(file: Blob | Source, read: (input: Input) => Promise<T>): Promise<T> {
@@ -62,8 +56,8 @@ export function probeVideo(file: Blob | Source, options: { keyframes: boolean })
       input.getPrimaryVideoTrack(),
       input.getPrimaryAudioTrack(),
     ])
-    if (!video) throw new UnreadableMediaError('No video track found in file')
-    if (!(duration > 0)) throw new UnreadableMediaError('This file is damaged: its end is missing.')
+    if (!video) throw new TextError(reasonOf('No video track found in file', 'errors.wrongKind'))
+    if (!(duration > 0)) throw new TextError(newReason('errors.cutOff'))
     const fps = countedRate(await video.computeFrameRateMetrics())
     const keyframeTimestamps = options.keyframes ? await readKeyframeTimes(video) : undefined
     return {
@@ -89,7 +83,7 @@ export function probeVideo(file: Blob | Source, options: { keyframes: boolean })
 export function probeSound(file: Blob | Source, size: number): Promise<ProbedMedia> {
   return withMediaInput(file, async (input) => {
     const audio = await input.getPrimaryAudioTrack()
-    if (!audio) throw new UnreadableMediaError('No audio track found in file')
+    if (!audio) throw new TextError(reasonOf('No audio track found in file', 'errors.wrongKind'))
     const duration = await input.computeDuration()
     const averageBitrate = await audio.getAverageBitrate()
     return {
@@ -105,7 +99,7 @@ export function probeSound(file: Blob | Source, size: number): Promise<ProbedMed
 /** From the first `svg` tag; null when that tells no size in pixels. Throws when there is no such tag. */
 export function readSvgSize(text: string): Size | null {
   const tag = /<svg\b[^>]*>/i.exec(text)?.[0]
-  if (!tag) throw new UnreadableMediaError('This is not an SVG file.')
+  if (!tag) throw new TextError(newReason('errors.notSvg'))
   const attribute = (name: string) => new RegExp(`\\s${name}\\s*=\\s*(["'])(.*?)\\1`, 'i').exec(tag)?.[2]
   const [width, height] = ['width', 'height'].map((name) =>
     /^\s*(\d*\.?\d+)(?:px)?\s*$/i.exec(attribute(name) ?? ''),

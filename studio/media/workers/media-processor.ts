@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { assertDrawable } from '@/storage/intake/svg-uses'
 import { fileTypeOf } from '@/storage/library/import-file'
 import { fitThumbnailSize, THUMBNAIL_QUALITY, THUMBNAIL_SIDE } from '@/storage/library/thumbnail-size'
@@ -24,7 +26,7 @@ export interface MediaProcessorRequest {
   }
 }
 
-export type MediaProcessorAnswer = { id: string } & ({ result: ProcessedMedia } | { error: string })
+export type MediaProcessorAnswer = { id: string } & ({ result: ProcessedMedia } | { error: Reason })
 
 interface Waiting {
   resolve(result: ProcessedMedia): void
@@ -38,7 +40,7 @@ const processor = createSessionScopedWorker({
   setupWorker(worker) {
     worker.onmessage = (event: MessageEvent<MediaProcessorAnswer>) => settle(event.data)
     worker.onerror = () => {
-      rejectAll(new Error('The media reader stopped.'))
+      rejectAll(new TextError(reasonOf('The media reader stopped.', 'errors.unreadable')))
       processor.terminate()
     }
     return () => rejectAll(new DOMException('Media reading was cancelled', 'AbortError'))
@@ -107,7 +109,10 @@ async function loadPicture(url: string): Promise<HTMLImageElement> {
     await picture.decode()
     return picture
   } catch (error) {
-    throw new Error('Failed to load image', { cause: error })
+    throw new TextError(
+      { ...newReason('errors.wrongKind'), message: 'Failed to load image' },
+      { cause: error },
+    )
   }
 }
 
@@ -115,7 +120,7 @@ function settle(answer: MediaProcessorAnswer): void {
   const request = waiting.get(answer.id)
   waiting.delete(answer.id)
   if ('result' in answer) request?.resolve(answer.result)
-  else request?.reject(new Error(answer.error))
+  else request?.reject(new TextError(answer.error))
 }
 
 function rejectAll(error: unknown): void {

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { reasonOf, TextError } from '@/base/text-error'
 import { workerScope } from '@/base/worker-scope'
 import { assertDrawable } from '@/storage/intake/svg-uses'
 import type { ProbedMedia } from '@/storage/ports'
@@ -9,7 +10,6 @@ import {
   probeVideo,
   readingProblem,
   readSvgSize,
-  UnreadableMediaError,
   withTimeout,
 } from './media-probe'
 import type { MediaProcessorAnswer, MediaProcessorRequest, ProcessedMedia } from './media-processor'
@@ -65,7 +65,7 @@ async function processFile(request: MediaProcessorRequest): Promise<ProcessedMed
       picture.close()
     }
   }
-  throw new UnreadableMediaError(`Unsupported media type: ${mimeType}`)
+  throw new TextError(reasonOf(`Unsupported media type: ${mimeType}`, 'errors.unsupportedFile'))
 }
 
 /** A file without a thumbnail is still worth having. */

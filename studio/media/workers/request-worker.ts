@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
+import { TextError } from '@/base/text-error'
 import { createSessionScopedWorker } from './session-worker'
 
 export type RequestMessage<Request> = { requestId: string } & (
@@ -8,7 +10,7 @@ export type RequestMessage<Request> = { requestId: string } & (
 
 export type AnswerMessage<Answer> = { requestId: string } & (
   | { type: 'answer'; answer: Answer }
-  | { type: 'error'; error: string }
+  | { type: 'error'; error: Reason }
 )
 
 interface Waiting<Answer> {
@@ -78,7 +80,7 @@ export class RequestWorker<Request, Answer> {
   private takeMessage(message: AnswerMessage<Answer>): void {
     const waiting = this.waiting.get(message.requestId)
     if (message.type === 'answer') waiting?.take(message.answer)
-    else waiting?.fail(new Error(message.error))
+    else waiting?.fail(new TextError(message.error))
   }
 
   private failAll(error: unknown): void {

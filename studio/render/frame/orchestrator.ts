@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { liesInMemory } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
@@ -65,7 +66,7 @@ export interface RenderOptions {
   /** Of the frame that is about to be drawn. */
   getFrameSignal?(): AbortSignal | undefined
   /** A layer is missing in the frame, or some of its look. */
-  noteLeftOut?(itemId: string, reason: string): void
+  noteLeftOut?(itemId: string, reason: Reason): void
   /** Another number when layers may have been edited; without it they may be with each frame. */
   getRevision?(): number
 }
@@ -145,7 +146,7 @@ export class RenderOrchestrator implements ExportRenderer {
       media: this.media,
       nested: this.nested.data,
       reportLeftOut: (itemId, reason) => {
-        this.leftOut.set(`${itemId} ${reason}`, { itemId, reason })
+        this.leftOut.set(`${itemId} ${reason.message}`, { itemId, reason })
         options.noteLeftOut?.(itemId, reason)
       },
     })

@@ -1,7 +1,9 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { CanvasPool, type CanvasSettings2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
+import { newReason } from '@/base/text-error'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import { openReverseFrames } from '@/media/frames/reverse-frames'
@@ -37,7 +39,7 @@ interface ContextParts {
   signal: AbortSignal
   media: RenderMedia
   nested: ReadonlyMap<string, CompositionRenderData>
-  reportLeftOut(itemId: string, reason: string): void
+  reportLeftOut(itemId: string, reason: Reason): void
 }
 
 /** What stays the same over the frames of a render; each stack of layers then has its own settings. */
@@ -124,7 +126,7 @@ export function createRenderContext({
     // The manager knows less of it than what it was opened with.
     effectsPipeline: () => gpu.ensureEffects() as Promise<EffectsPipeline | null>,
 
-    soundLevels: new SoundLevels((itemId) => reportLeftOut(itemId, 'Its sound could not be decoded.')),
+    soundLevels: new SoundLevels((itemId) => reportLeftOut(itemId, newReason('errors.itsSoundUndecoded'))),
     styledLayers: new StyledLayerCache(),
     layerTextures: new LayerTextureCache(),
     layerMoments: createLayerMoments(),

@@ -2,6 +2,7 @@ import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
+import { newReason } from '@/base/text-error'
 import type { CompositionItem, ItemTransform } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import { composeAsLight, composeFrameLayers } from '../frame/compose-frame'
@@ -96,7 +97,7 @@ function reportEmptyClip(item: CompositionItem, frame: number, rctx: RenderConte
     return
   }
   if (rctx.strictMedia) throw new Error('A composition source is missing for visual evidence.')
-  rctx.reportLeftOut(item.id, 'Its composition is missing.')
+  rctx.reportLeftOut(item.id, newReason('errors.compositionMissing'))
   if (frame !== 0) return
   const mapKeys = [...rctx.subCompRenderData.keys()].map((id) => id.slice(0, ID_LENGTH))
   const details = { compositionId: compositionId.slice(0, ID_LENGTH), mapSize: mapKeys.length, mapKeys }

@@ -1,5 +1,6 @@
 import { IDENTITY } from '@/animation/values/box-matrix'
 import type { Rect } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 import { hasAny } from '@/document/core/picture-traits'
 import { activeLayerStyles } from '@/document/values/layer-styles'
 import { outputScale } from '@/document/values/output-scale'
@@ -85,7 +86,7 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
         engine.applyTextureEffectsToTexture(texture, chain, finished, width, height, colorSpace, part),
       )
       if (isDrawn) texture = finished
-      else rctx.reportLeftOut(item.id, 'Its GPU effects could not be drawn.')
+      else rctx.reportLeftOut(item.id, newReason('errors.effectsUndrawn'))
     }
     held.delete(texture)
     return { gpuTexture: texture, opacity, isRasterised: picture.isRasterised, poolCanvases: [] }

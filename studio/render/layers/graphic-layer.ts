@@ -1,4 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import { reasonOf } from '@/base/text-error'
 import { coversFrame } from '@/document/core/item-rules'
 import type { ControllerItem, GraphicItem, ShapeItem } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
@@ -83,5 +84,5 @@ function reportFailure(
 ): void {
   if (strictMedia || signal?.aborted || frameSignal?.aborted) throw error
   const shown = renderMode === 'preview' && error instanceof Error && error.cause ? error.cause : error
-  reportLeftOut(itemId, shown instanceof Error ? shown.message : String(shown))
+  reportLeftOut(itemId, reasonOf(shown))
 }

@@ -1,6 +1,7 @@
 import type { CanvasSettings } from '@/animation/records'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
+import { newReason } from '@/base/text-error'
 import { patchItem } from '@/document/core/item-patch'
 import { layerAge } from '@/document/core/later-starts'
 import { playedTiming } from '@/document/core/source-window'
@@ -55,7 +56,7 @@ async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Pr
   if (isDrawn) return
   if (rctx.strictMedia) throw new Error('A video frame could not be decoded for visual evidence.')
   if (rctx.renderMode === 'preview') rctx.markActivePreviewFramePending?.()
-  else rctx.reportLeftOut(item.id, 'A frame of the video could not be decoded.')
+  else rctx.reportLeftOut(item.id, newReason('errors.videoFrameUndecoded'))
 }
 
 /** The pixels of the film are those of the canvas. */
@@ -189,7 +190,7 @@ async function drawLottieItem(
   animation?.renderFrame(lottieFrameOf(item, frame + sourceFrameOffset, fps))
   if (!animation?.isLoaded) {
     if (rctx.strictMedia) throw new Error('An animation frame could not be rendered for visual evidence.')
-    rctx.reportLeftOut(item.id, 'The animation could not be played.')
+    rctx.reportLeftOut(item.id, newReason('errors.animationUnplayed'))
     return
   }
   const { canvas: picture } = animation
@@ -205,7 +206,7 @@ async function drawImageItem(
   const picture = await rctx.ensureImageItemReady(item)
   if (!picture) {
     if (rctx.strictMedia) throw new Error('An image could not be decoded for visual evidence.')
-    rctx.reportLeftOut(item.id, 'The picture could not be decoded.')
+    rctx.reportLeftOut(item.id, newReason('errors.pictureUndecoded'))
     return
   }
   const { still, animation } = picture

@@ -1,5 +1,7 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { CanvasSettings } from '@/animation/records'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
@@ -39,17 +41,18 @@ export function reportUndrawnEffects(
 ): void {
   const [reason] = effects.flatMap(({ effect }) => whyUndrawn(effect.gpuEffectType) ?? [])
   if (!reason) return
-  if (canvasSettings.strictEffects) throw new Error(reason)
+  if (canvasSettings.strictEffects) throw new TextError(reason)
   reportLeftOut(item.id, reason)
 }
 
-function whyUndrawn(type: string): string | null {
+function whyUndrawn(type: string): Reason | null {
   const definition = getGpuEffect(type)
-  if (!definition) return `Its effect "${type}" cannot be drawn yet.`
+  if (!definition) return newReason('errors.effectUnknown', { name: type })
   if (!definition.custom) return null
   const { state, message } = shaderStatus(definition as CompiledShader)
   if (state === 'ready' || state === 'compiling') return null
-  return message ?? `Its shader "${definition.name}" cannot be drawn.`
+  const undrawn = newReason('errors.shaderUndrawn', { name: definition.name })
+  return { ...undrawn, message: message ?? undrawn.message }
 }
 
 /** Other layers that the effects read. */

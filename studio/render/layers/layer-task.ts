@@ -1,6 +1,7 @@
 import { applyAnimatedEffectParams, sampleEffectPointTrail } from '@/animation/drivers/effect-parameters'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import type { Canvas2D } from '@/base/canvas-pool'
+import { newReason } from '@/base/text-error'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { layerAge } from '@/document/core/later-starts'
 import type { EffectEntry, EffectValues, TimelineItem } from '@/document/records'
@@ -68,7 +69,7 @@ export async function renderLayerTask(
     const left = isCut ? [] : masks
     const finished = await applyMasksAndEffects(drawn.canvas, left, effects, renderFrame, rctx, pictureOf)
     for (const canvas of finished.poolCanvases) held.add(canvas)
-    if (finished.lacksEffects) rctx.reportLeftOut(item.id, 'Its GPU effects could not be drawn.')
+    if (finished.lacksEffects) rctx.reportLeftOut(item.id, newReason('errors.effectsUndrawn'))
     if (!target) {
       const { source } = finished
       const poolCanvases = source === drawn.canvas ? [source] : finished.poolCanvases

@@ -1,4 +1,5 @@
 import type { Rect } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { EyeContactRecord, ItemTransform, VideoItem } from '@/document/records'
 import { depthJobFor, depthSettingsOf } from '@/document/values/depth'
@@ -11,9 +12,9 @@ import { shiftEyes } from './eye-redraw'
 import { eyesAt } from './eye-samples'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
 
-export const CUT_OUT_MISSING = 'Its cut-out has not been worked out yet.'
-const FILL_MISSING = 'What lies behind its erased object has not been worked out yet.'
-const DEPTH_MISSING = 'Its depth map has not been worked out yet.'
+export const CUT_OUT_MISSING = newReason('errors.cutOutMissing')
+const FILL_MISSING = newReason('errors.fillMissing')
+const DEPTH_MISSING = newReason('errors.depthMissing')
 
 const DEFAULT_STRENGTH = 80
 /** Share of the eye's half height that a full lift moves the gaze. */

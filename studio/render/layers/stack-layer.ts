@@ -1,4 +1,5 @@
 import { applyAudioAnalysis } from '@/audio/analysis/effect-audio'
+import { newReason } from '@/base/text-error'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { matteSourceItemAt } from '@/document/core/matte-sources'
 import type { EffectEntry, TimelineItem } from '@/document/records'
@@ -13,7 +14,7 @@ import { type LayerOptions, renderLayerTask, resolveLayerRenderRequest } from '.
 import { drawsSoftly } from './soft-layers'
 import { runTimeEffects } from './time-effects'
 
-const SOUND_MISSING = 'The sound that its effect draws could not be read.'
+const SOUND_MISSING = newReason('errors.effectSoundMissing')
 
 /** A layer of a stack with all that is on it; its effects may read other layers, and other frames of itself. */
 export function renderStackLayer(

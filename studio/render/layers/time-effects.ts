@@ -1,6 +1,7 @@
 import type { PooledCanvas } from '@/base/canvas-pool'
 import { clamp } from '@/base/clamp'
 import type { Rect } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 import { matteSourceItemAt } from '@/document/core/matte-sources'
 import type { EffectEntry, EffectValues } from '@/document/records'
 import { finiteOr } from '@/effects/packing'
@@ -119,7 +120,7 @@ async function denoiseVideo(
         rctx,
         (id) => pictures.get(id) ?? undefined,
       )
-      if (finished.lacksEffects) rctx.reportLeftOut(layer.request.item.id, 'Its noise could not be removed.')
+      if (finished.lacksEffects) rctx.reportLeftOut(layer.request.item.id, newReason('errors.noiseLeft'))
       return finished.source === source ? null : finished
     }),
   )

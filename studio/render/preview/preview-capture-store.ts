@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createStore } from '@/base/store'
 
 export interface CaptureOptions {
@@ -16,7 +17,7 @@ export interface CaptureOptions {
 
 export interface LeftOutLayer {
   itemId: string
-  reason: string
+  reason: Reason
 }
 
 interface PreviewCaptureState {

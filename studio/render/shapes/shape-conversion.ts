@@ -1,6 +1,7 @@
 import { localAndWorldTransform } from '@/animation/values/parents'
 import { movePath } from '@/animation/values/shape-paths'
 import type { Size } from '@/base/geometry'
+import { newReason, TextError } from '@/base/text-error'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, ImageItem, ShapeDraft, TextItem } from '@/document/records'
 import { computeCroppedPlacement, normalizeCrop } from '@/document/values/crop'
@@ -49,7 +50,7 @@ export async function prepareShapeConversion(
         ? await convertSvg(item, box)
         : await convertPicture(item, box, trace)
   if (conversion.drafts.some(({ paths }) => paths.length > 0)) return { ...conversion, box }
-  throw new Error('There is nothing in this layer that could become a shape.')
+  throw new TextError(newReason('errors.nothingToShape'))
 }
 
 async function convertText(
@@ -67,7 +68,7 @@ async function convertText(
 async function convertSvg(item: ImageItem, box: Size): Promise<Omit<PreparedConversion, 'box'>> {
   const { softness: _, ...edges } = normalizeCrop(item.crop)
   if (Object.values(edges).some((edge) => edge > 0)) {
-    throw new Error('Remove the crop before turning this SVG into shapes.')
+    throw new TextError(newReason('errors.shapesCrop'))
   }
   const { mediaRect } = computeCroppedPlacement(...sourceSizeOf(item), box.width, box.height, undefined)
   const file = await openPicture(item)
@@ -104,7 +105,7 @@ async function convertPicture(
 
 async function openPicture({ mediaId }: ImageItem): Promise<Blob> {
   const file = mediaId === undefined ? null : await getMediaFileById(mediaId).catch(() => null)
-  if (!file) throw new Error('The picture’s file could not be opened. Relink it and retry.')
+  if (!file) throw new TextError(newReason('errors.pictureLost'))
   return file
 }
 

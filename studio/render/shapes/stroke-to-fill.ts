@@ -1,5 +1,7 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { isMotionModifierType, MOTION_MODIFIER_CHANNELS } from '@/animation/values/motion-layers'
 import type { Size } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 import type {
   ItemKeyframes,
   ShapeDraft,
@@ -35,19 +37,18 @@ const STROKE_SETTING = /^(stroke(?!Color$)|taper|trimPath)/
 const GEOMETRY =
   /^(corner(Radius|Top|Bottom)|points$|innerRadius$|star|direction$|pathVertex:|shape(Operator|Boolean|Repeater|Morph):|morphProgress$)/
 
-/** For the person and the agent. */
-export const STROKE_REFUSALS: Record<StrokeBlocker, string> = {
-  strokeOnly: 'Turn the fill of this shape off first, or duplicate the shape, to outline its stroke.',
-  animatedStroke: 'The stroke of this shape is animated. Remove that animation to outline it.',
-  animatedGeometry: 'The outline of this shape is animated. Remove that animation to outline its stroke.',
-  animatedSize: 'The size of this shape is animated, which would stretch an outlined stroke.',
-  parentSize: 'The size of this shape follows its group, which would stretch an outlined stroke.',
-  wiggle: 'This shape wiggles. Remove the wiggle to outline its stroke.',
-  dashes: 'This stroke is dashed. Remove the dashes to outline it.',
-  trim: 'This stroke is trimmed. Remove the trim to outline it.',
-  taper: 'This stroke is tapered. Remove the taper to outline it.',
-  repeater: 'This shape is repeated. Remove the repeater to outline its stroke.',
-  extraPaints: 'This shape has more fills or strokes. Remove them to outline its stroke.',
+export const STROKE_REFUSALS: Record<StrokeBlocker, Reason> = {
+  strokeOnly: newReason('errors.strokeOnly'),
+  animatedStroke: newReason('errors.strokeAnimated'),
+  animatedGeometry: newReason('errors.strokeGeometry'),
+  animatedSize: newReason('errors.strokeSize'),
+  parentSize: newReason('errors.strokeGroupSize'),
+  wiggle: newReason('errors.strokeWiggle'),
+  dashes: newReason('errors.strokeDashes'),
+  trim: newReason('errors.strokeTrim'),
+  taper: newReason('errors.strokeTaper'),
+  repeater: newReason('errors.strokeRepeater'),
+  extraPaints: newReason('errors.strokePaints'),
 }
 
 /** Why the stroke can't become a filled outline; null when it can. */

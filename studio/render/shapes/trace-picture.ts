@@ -1,7 +1,9 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { context2D } from '@/base/canvas-pool'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import type { Rect, Size } from '@/base/geometry'
 import { createLogger, newOperationId } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { patchItem } from '@/document/core/item-patch'
@@ -53,7 +55,7 @@ export interface TracePreparation extends Size {
   plate?: Blob
   cutouts: NonNullable<VisionReading['cutouts']>
   /** Sentences for the person. */
-  notes: string[]
+  notes: Reason[]
 }
 
 export interface TracedPicture extends Size {
@@ -68,11 +70,10 @@ export interface TraceResult {
   itemId?: string
   kind: TracedPlan['kind']
   layers: { shapes: number; texts: number; pictures: number }
-  notes: string[]
+  notes: Reason[]
 }
 
-/** Its message is the sentence for the person and the agent. */
-export class TraceRefusal extends Error {
+export class TraceRefusal extends TextError {
   override name = 'TraceRefusal'
 }
 
@@ -87,10 +88,10 @@ export async function prepareTrace(target: TraceTarget, options: TraceOptions): 
   const detail = Math.min(100, Math.max(0, options.detail ?? USUAL_DETAIL))
   const { mediaId, fileName } = pictureOf(target)
   const file = await getMediaFileById(mediaId).catch(() => null)
-  if (!file) throw new TraceRefusal('The picture’s file could not be opened. Relink it and retry.')
+  if (!file) throw new TraceRefusal(newReason('errors.pictureLost'))
   const { pixels, source } = await readPicture(file, workingSide(detail))
   const tracedWidth = pixels.width
-  const notes: string[] = []
+  const notes: Reason[] = []
   const reading = text || cutouts ? await readWithVision(mediaId, options, notes) : null
   signal?.throwIfAborted()
   const found = (text && reading?.text) || []
@@ -116,7 +117,7 @@ export async function importTracePictures(preparation: TracePreparation): Promis
   const { plan, plate, mediaId, name, width, height, cutouts } = preparation
   if (plan.kind !== 'picture') return []
   const { currentProjectId } = MediaLibraryStore.getState()
-  if (!currentProjectId) throw new TraceRefusal('Open a project to trace into.')
+  if (!currentProjectId) throw new TraceRefusal(newReason('errors.projectNotOpen'))
   const store = async (picture: Blob, fileName: string) => {
     const { mediaLibraryService } = await import('@/storage/library/media-library-service')
     const file = new File([picture], fileName, { type: 'image/png' })
@@ -208,23 +209,23 @@ function pictureOf({ itemId, mediaId }: TraceTarget): { mediaId: string; fileNam
   const item = itemId === undefined ? undefined : ItemsStore.getState().itemById.get(itemId)
   if (itemId !== undefined) {
     if (item?.type !== 'image' || !item.mediaId) {
-      throw new TraceRefusal('Choose an image clip to trace into layers.')
+      throw new TraceRefusal(newReason('errors.traceKind'))
     }
     const { top, right, bottom, left } = normalizeCrop(item.crop)
     if (top + right + bottom + left > 0) {
-      throw new TraceRefusal('Remove the crop before tracing this image into layers.')
+      throw new TraceRefusal(newReason('errors.traceCrop'))
     }
   }
   const id = item?.mediaId ?? mediaId
-  if (id === undefined) throw new TraceRefusal('Name an image clip or a picture to trace.')
+  if (id === undefined) throw new TraceRefusal(newReason('errors.traceKind'))
   const media = getMediaMetadataById(id)
-  if (!media) throw new TraceRefusal('That picture is not in this project.')
+  if (!media) throw new TraceRefusal(newReason('errors.traceGone'))
   const { mimeType, fileName } = media
   if (mimeType === 'image/svg+xml') {
-    throw new TraceRefusal('An SVG is already vectors: use Convert to shapes.')
+    throw new TraceRefusal(newReason('errors.traceSvg'))
   }
   if (!mimeType.startsWith('image/') || mimeType === 'image/gif') {
-    throw new TraceRefusal('Only still pictures trace into layers (not video, GIFs or audio).')
+    throw new TraceRefusal(newReason('errors.traceStill'))
   }
   return { mediaId: id, fileName }
 }
@@ -233,10 +234,10 @@ function pictureOf({ itemId, mediaId }: TraceTarget): { mediaId: string; fileNam
 async function readWithVision(
   mediaId: string,
   { read, signal }: TraceOptions,
-  notes: string[],
+  notes: Reason[],
 ): Promise<VisionReading | null> {
   if (!read || !hasVisionFramework()) {
-    notes.push('Text and cut-outs need the Quobrix Mac app; the picture was traced without them.')
+    notes.push(newReason('errors.traceWithoutMac'))
     return null
   }
   try {
@@ -244,9 +245,7 @@ async function readWithVision(
   } catch (error) {
     signal?.throwIfAborted()
     const reason = (error as Error).message.replace(/\.$/, '')
-    notes.push(
-      `Apple Vision could not read the picture (${reason}); it was traced without text and cut-outs.`,
-    )
+    notes.push(newReason('errors.traceWithoutVision', { reason }))
     return null
   }
 }
@@ -281,7 +280,7 @@ function pixelBox(
 function imageClip(itemId: string, mediaId: string): TimelineItem {
   const item = ItemsStore.getState().itemById.get(itemId)
   if (item?.type === 'image' && item.mediaId === mediaId && !isTrackLocked(item.trackId)) return item
-  throw new TraceRefusal('The clip changed or is gone; nothing was traced.')
+  throw new TraceRefusal(newReason('errors.traceChanged'))
 }
 
 /** Everything but the picture itself stays as it was. */

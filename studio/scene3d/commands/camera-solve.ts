@@ -1,6 +1,7 @@
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import { firstOf, lookUp } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
+import { newReason, TextError } from '@/base/text-error'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -31,14 +32,14 @@ const MOST_LABEL = 40
 export function applyCameraSolve(clipId: string, canvas: Canvas): string {
   const clip = editableItem(clipId)
   const solve = clip?.cameraSolve
-  if (!clip || !solve) throw new Error('Solve the camera of this clip first')
+  if (!clip || !solve) throw new TextError(newReason('errors.cameraUnsolved'))
   if (clip.stabilization) {
-    throw new Error('Remove the stabilisation first: a solved camera follows the footage as shot')
+    throw new TextError(newReason('errors.cameraSteady'))
   }
   const ground = solve.ground ?? groundPlaneFromSolve(solve)
-  if (!ground) throw new Error('No ground found in the solve: choose it on the picture')
+  if (!ground) throw new TextError(newReason('errors.cameraGround'))
   const keys = solvedCameraKeys(clip, solve, ground, canvas)
-  if (!keys) throw new Error('The solve covers none of the clip')
+  if (!keys) throw new TextError(newReason('errors.cameraRange'))
   return runHistoryCommand(
     'APPLY_CAMERA_SOLVE',
     () => {

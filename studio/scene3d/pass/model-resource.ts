@@ -32,7 +32,7 @@ export async function loadModelResource(src: string, transcoder: TextureTranscod
   const response = await fetch(src)
   if (!response.ok) throw new ReaderError('malformed', 'The model file could not be opened.')
   const model = await loadModelInWorker(new Uint8Array(await response.arrayBuffer()))
-  if (!model.ok) throw new ReaderError(model.code, model.message)
+  if (!model.ok) throw new ReaderError(model.code, model)
   const { json, views, metadata: summary, meshNames } = model
   const parts = json as NamedParts
   // The engine keeps the names of materials and clips, and tells meshes apart by their extras.

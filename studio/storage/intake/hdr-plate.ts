@@ -6,6 +6,7 @@ import { isRadianceHdr, readRadianceHdr } from '@/assets/radiance-hdr'
 import type { ReadRefusal } from '@/assets/records'
 import { refusalOf } from '@/assets/refusal'
 import type { Size } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 
 export type HdrPlate = { ok: true; kind: 'plate'; rgba: Uint8Array } & Size
 
@@ -21,11 +22,11 @@ export function readHdrPlate(
 ): HdrPlate | { ok: true; kind: 'environment' } | ReadRefusal {
   const bytes = new Uint8Array(buffer)
   if (bytes.length > limits.fileBytes) {
-    return { ok: false, code: 'too_large', message: 'HDR images may be at most 256 MiB.' }
+    return { ok: false, code: 'too_large', ...newReason('errors.largeHdr') }
   }
   const read = isRadianceHdr(bytes) ? readRadianceHdr : isOpenExr(bytes) ? readOpenExr : null
   if (!read) {
-    return { ok: false, code: 'malformed', message: 'This is not a Radiance HDR or OpenEXR file.' }
+    return { ok: false, code: 'malformed', ...newReason('errors.notPanorama') }
   }
   try {
     const { width, height, data } = read(bytes, limits, choosePlateSize)

@@ -1,5 +1,6 @@
 import { callReaderWorker } from '@/assets/bounded-reading'
 import type { ReadRefusal } from '@/assets/records'
+import { newReason } from '@/base/text-error'
 import type { LayeredPicture } from './psd-document'
 
 export interface ImageIntakeRequest {
@@ -15,7 +16,7 @@ const LONGEST_READ_MS = 120_000
 
 export async function readPsdInWorker(file: Blob): Promise<({ ok: true } & LayeredPicture) | ReadRefusal> {
   if (file.size > MAX_PSD_BYTES) {
-    return { ok: false, code: 'too_large', message: 'Photoshop documents may be at most 512 MiB.' }
+    return { ok: false, code: 'too_large', ...newReason('errors.largePhotoshop') }
   }
   return readInWorker({ format: 'psd', bytes: await file.arrayBuffer() })
 }
@@ -28,8 +29,7 @@ async function readInWorker<Reading>(request: ImageIntakeRequest): Promise<Readi
   const worker = new Worker(new URL('./image-intake.worker.ts', import.meta.url), { type: 'module' })
   try {
     const answer = await callReaderWorker(worker, request, [request.bytes], LONGEST_READ_MS)
-    if (answer.ok) return answer.value as Reading
-    return { ok: false, code: answer.reason === 'timeout' ? 'timeout' : 'malformed', message: answer.message }
+    return answer.ok ? (answer.value as Reading) : answer
   } finally {
     worker.terminate()
   }

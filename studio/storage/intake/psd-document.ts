@@ -2,6 +2,7 @@ import { throwReaderError } from '@/assets/bounded-reading'
 import { ReaderError, type ReadRefusal } from '@/assets/records'
 import { refusalOf } from '@/assets/refusal'
 import type { Size } from '@/base/geometry'
+import { newReason } from '@/base/text-error'
 import type { BlendMode } from '@/document/records'
 import { readInkProfile } from './ink-profile'
 import { type LeftOut, LeftOutNotes, type LeftOutPart } from './left-out'
@@ -92,10 +93,7 @@ async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const flattener = isPictureReal || !records.some(hasPixels) ? undefined : new PsdFlattener(header)
   const layers = pixels ? await readLayers(pixels, records, { format, notes, flattener }) : []
   if (flattener && layers.length === 0) {
-    throwReaderError(
-      'unsupported',
-      'This Photoshop document has no flattened picture, and its layers cannot be read. Save it again with “Maximize compatibility” on.',
-    )
+    throwReaderError('unsupported', newReason('errors.photoshopPicture'))
   }
   if (flattener) notes.add('picture')
   const composite = flattener?.finish() ?? readComposite(reader, format, hasMergedTransparency)
@@ -139,7 +137,7 @@ function readHeader(reader: PsdReader): PsdHeader {
   if (reader.key() !== '8BPS') throwReaderError('malformed', 'This is not a Photoshop document.')
   const version = reader.uint16()
   if (version !== 1) {
-    throwReaderError('unsupported', 'Large Photoshop documents (PSB) are not read; save it as a PSD.')
+    throwReaderError('unsupported', newReason('errors.psb'))
   }
   reader.take(6)
   const channels = reader.uint16()
@@ -147,10 +145,7 @@ function readHeader(reader: PsdReader): PsdHeader {
   const depth = reader.uint16()
   const mode = PSD_COLOR_MODES[reader.uint16() as keyof typeof PSD_COLOR_MODES]
   if ((depth !== 8 && depth !== 16 && depth !== 32) || !mode) {
-    throwReaderError(
-      'unsupported',
-      'Only RGB, greyscale and CMYK documents with 8, 16 or 32 bits a channel are read; convert it to RGB first.',
-    )
+    throwReaderError('unsupported', newReason('errors.photoshopMode'))
   }
   if (width === 0 || height === 0 || channels < COLOR_CHANNELS[mode]) {
     throwReaderError('malformed', 'The PSD file has no picture.')

@@ -5,6 +5,7 @@ import { parseCssColor } from '@/base/css-color'
 import type { Matrix2D, Rect, Size } from '@/base/geometry'
 import { firstOf } from '@/base/known-entries'
 import { parseSvgPathData, rectanglePathData } from '@/base/svg-path-data'
+import { newReason, TextError } from '@/base/text-error'
 import type { BlendMode, ShapePath } from '@/document/records'
 import { readPaintBlendMode } from '@/document/records/styles'
 import { boundsOfPaths, MAX_SHAPE_VERTICES, shapePathOfCurves } from '@/document/values/shape-path'
@@ -94,7 +95,7 @@ export function parseSvgDocument(
   { allGroups = false }: { allGroups?: boolean } = {},
 ): SvgDocument {
   const root = parseXmlDocument(text, 'svg')
-  if (root?.name !== 'svg') throw new Error('This is not an SVG file.')
+  if (root?.name !== 'svg') throw new TextError(newReason('errors.notSvg'))
   const viewBox = parseViewBox(root.attributes.get('viewBox'))
   const own = ownSizeOf(root, viewBox)
   const { width, height } = size ?? own

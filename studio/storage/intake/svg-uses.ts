@@ -1,4 +1,5 @@
 import { throwReaderError } from '@/assets/bounded-reading'
+import { newReason } from '@/base/text-error'
 import { referenceOf } from './svg-paint'
 import { parseXmlDocument, type XmlElement } from './xml-document'
 
@@ -24,7 +25,7 @@ export function assertDrawable(svg: string): void {
   const elementById = new Map<string, XmlElement>()
   const count = collect(root, elementById)
   if (countDrawn(root, elementById) - count <= MAX_REPEATED) return
-  throwReaderError('too_many', 'This SVG repeats its parts too often to be drawn.')
+  throwReaderError('too_many', newReason('errors.heavySvg'))
 }
 
 /** For files that the page draws itself, without an import. */

@@ -1,6 +1,7 @@
 import { newId } from '@/base/ids'
 import { firstOf } from '@/base/known-entries'
 import { compareNames, foldText, isSameName, nameKey } from '@/base/names'
+import { newReason, TextError } from '@/base/text-error'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { reviseAssetOrganization, runHistoryCommand } from '@/document/core/history'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -77,7 +78,7 @@ export function validateAssetOrganization({ folders, assets }: AssetOrganization
   const folderById = new Map(folders.map((folder) => [folder.id, folder]))
   const names = new Set(folders.map(({ parentId, name }) => JSON.stringify([parentId, nameKey(name)])))
   if (folderById.size < folders.length || names.size < folders.length) {
-    throw new Error('Folder names must be unique within their parent.')
+    throw new TextError(newReason('errors.folderTaken'))
   }
   for (const folder of folders) checkFolder(folder, folderById)
   if (new Set(assets.map(({ assetId }) => assetId)).size < assets.length) {
@@ -168,11 +169,11 @@ function applyFolderOperation(
 ): AssetOrganization {
   const { folderId } = operation
   const { folders, assets } = organization
-  if (!folders.some(({ id }) => id === folderId)) throw new Error('The target folder no longer exists.')
+  if (!folders.some(({ id }) => id === folderId)) throw new TextError(newReason('errors.folderGone'))
   if (operation.type === 'delete_folder') {
     const isUsed = folders.some(({ parentId }) => parentId === folderId)
     if (isUsed || assets.some((asset) => asset.folderId === folderId)) {
-      throw new Error('Move the contents out before deleting this folder. No media was deleted.')
+      throw new TextError(newReason('errors.folderNotEmpty'))
     }
     return { ...organization, folders: folders.filter(({ id }) => id !== folderId) }
   }
@@ -215,7 +216,7 @@ function changePlacements(
 ): AssetOrganization {
   const placementById = new Map(organization.assets.map((asset) => [asset.assetId, asset]))
   for (const assetId of assetIds) {
-    if (!mediaIds.has(assetId)) throw new Error('An asset is no longer in this project.')
+    if (!mediaIds.has(assetId)) throw new TextError(newReason('errors.assetGone'))
     const placement = placementById.get(assetId) ?? { assetId, folderId: null, label: null, tags: [] }
     placementById.set(assetId, { ...placement, ...change(placement) })
   }
@@ -228,19 +229,17 @@ function changePlacements(
 function checkFolder(folder: AssetFolder, folderById: ReadonlyMap<string, AssetFolder>): void {
   const name = folder.name.trim()
   if (name === '' || name.length > MAX_NAME_LENGTH) {
-    throw new Error(`A folder name has 1 to ${MAX_NAME_LENGTH} characters.`)
+    throw new TextError(newReason('errors.folderName', { count: MAX_NAME_LENGTH }))
   }
   const ancestry = ancestryOf(folder, folderById)
   const { parentId } = firstOf(ancestry)
   if (parentId !== null) {
-    throw new Error(
-      folderById.has(parentId)
-        ? 'A folder cannot lie in itself or in one of its own folders.'
-        : 'The parent folder no longer exists.',
+    throw new TextError(
+      newReason(folderById.has(parentId) ? 'errors.folderInItself' : 'errors.parentFolderGone'),
     )
   }
   if (ancestry.length > MAX_FOLDER_DEPTH) {
-    throw new Error(`Folders nest at most ${MAX_FOLDER_DEPTH} deep.`)
+    throw new TextError(newReason('errors.folderNesting', { count: MAX_FOLDER_DEPTH }))
   }
 }
 

@@ -1,11 +1,12 @@
 import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
 import { ENVIRONMENT_LIMITS } from '@/assets/environment-limits'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { readPlateInWorker, readPsdInWorker } from '../intake/image-intake'
 import type { LayeredPicture } from '../intake/psd-document'
 import { MAX_SVG_BYTES, repairSvg } from '../intake/svg-file'
-import { MediaImportError } from './import-errors'
+import { MediaImportError, ofFile } from './import-errors'
 
 const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
@@ -19,9 +20,10 @@ export function layeredPictureOf(file: File): LayeredPicture | undefined {
 /** The first page of a PDF or Illustrator file, at twice the size of the canvas. */
 export async function drawDocument(file: File): Promise<File> {
   const draw = getDesktopBridge()?.rasterizeDocument
-  if (!draw) throw new Error(`${file.name}: PDF and Illustrator files import in the desktop app.`)
+  if (!draw) throw new TextError(ofFile(file, newReason('errors.needsDesktop')))
   if (file.size > DOCUMENT_LIMITS.bytes) {
-    throw new Error(`${file.name}: Documents may be at most ${DOCUMENT_LIMITS.bytes / 1024 ** 2} MiB.`)
+    const size = DOCUMENT_LIMITS.bytes / 1024 ** 2
+    throw new TextError(ofFile(file, newReason('errors.largeDocument', { size })))
   }
   const canvas = CurrentProjectStore.getState().currentProject?.metadata ?? DEFAULT_CANVAS
   const side = (length: number) => Math.min(DOCUMENT_LIMITS.side, Math.round(length * 2))
@@ -30,7 +32,7 @@ export async function drawDocument(file: File): Promise<File> {
     width: side(canvas.width),
     height: side(canvas.height),
   }).catch((error: Error) => {
-    throw new MediaImportError('unknown', `${file.name}: ${error.message}`, { cause: error })
+    throw new MediaImportError('unknown', ofFile(file, reasonOf(error)), { cause: error })
   })
   return pngFile(picture as Uint8Array<ArrayBuffer>, file)
 }
@@ -38,7 +40,7 @@ export async function drawDocument(file: File): Promise<File> {
 /** The flattened picture of a Photoshop document; its layers stay at hand. */
 export async function flattenPhotoshopFile(file: File): Promise<File> {
   const read = await readPsdInWorker(file)
-  if (!read.ok) throw new MediaImportError('unknown', `${file.name}: ${read.message}`)
+  if (!read.ok) throw new MediaImportError('unknown', ofFile(file, read))
   const flattened = pngFile(read.composite, file)
   if (read.layers.length + read.notes.length > 0) layersByFile.set(flattened, read)
   return flattened

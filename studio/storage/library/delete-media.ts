@@ -1,5 +1,6 @@
 import { lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { currentWorkspaceRoot, isScopeError } from '../session'
@@ -117,7 +118,7 @@ async function collectFailures(
 function reportFailures(failed: number, total: number): void {
   if (failed === 0) return
   if (failed === total) {
-    throw new Error(`Failed to delete all ${total} items. Check console for details.`)
+    throw new TextError(newReason('errors.deleteFailed', { count: total }))
   }
   log.warn(`Partially deleted: ${total - failed}/${total} items deleted successfully.`)
 }

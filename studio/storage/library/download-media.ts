@@ -1,7 +1,9 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { downloadBoundedMedia } from '@/base/hosted-api'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import type { ImportedMedia } from '../records'
 import { cleanFileName, splitFileName } from '../workspace/paths'
 import { importMediaFile } from './import-media'
@@ -14,24 +16,16 @@ const LOOPBACK_HOST = /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/i
 
 const log = createLogger('MediaLibraryService')
 
-/** Rejects with a sentence for the person. */
 export async function fetchMediaFromUrl(address: string): Promise<File> {
-  const response = await requestFile(
-    address,
-    'Could not download that URL. The site may block cross-origin downloads, require sign-in, or need a direct file link.',
-    'media',
-  )
+  const response = await requestFile(address, newReason('errors.download'))
   const type = response.headers.get('content-type') ?? ''
   if (PAGE_TYPE.test(type)) {
     await response.body?.cancel()
-    throw new Error(
-      VIDEO_PAGE_HOST.test(new URL(response.url).hostname)
-        ? 'YouTube and similar page URLs are not direct media files here yet. Paste a direct MP4/MP3/image URL, or download the media first.'
-        : 'That URL points to a web page, not a media file. Paste the direct file URL instead.',
-    )
+    const isVideoPage = VIDEO_PAGE_HOST.test(new URL(response.url).hostname)
+    throw new TextError(newReason(isVideoPage ? 'errors.videoPage' : 'errors.webPage'))
   }
   const body = await downloadBoundedMedia(response, { maxBytes: MAX_DOWNLOAD_BYTES })
-  if (body.size === 0) throw new Error('The downloaded file was empty.')
+  if (body.size === 0) throw new TextError(newReason('errors.emptyDownload'))
   return new File([body], nameOfDownload(response, body.type), { type: body.type })
 }
 
@@ -41,10 +35,9 @@ export async function importLottieFromUrl(
   options: { fileName?: string; attribution?: Attribution } = {},
 ): Promise<ImportedMedia> {
   if (!projectId) throw new Error('No project selected')
-  const offline = 'Could not download that animation. The source may be offline.'
-  const response = await requestFile(address, offline, 'animation')
+  const response = await requestFile(address, newReason('errors.animationOffline'))
   const body = await downloadBoundedMedia(response, { maxBytes: MAX_DOWNLOAD_BYTES })
-  if (body.size === 0) throw new Error('The downloaded animation was empty.')
+  if (body.size === 0) throw new TextError(newReason('errors.emptyDownload'))
   const path = new URL(address).pathname
   const extension = path.toLowerCase().endsWith('.json') ? '.json' : '.lottie'
   const name = options.fileName ?? splitFileName(path.replace(/.*\//s, '')).stem
@@ -54,20 +47,20 @@ export async function importLottieFromUrl(
   return importMediaFile(file, projectId, { attribution: options.attribution })
 }
 
-async function requestFile(address: string, failure: string, kind: string): Promise<Response> {
+async function requestFile(address: string, failure: Reason): Promise<Response> {
   const url = URL.parse(address.trim())
-  if (!url || !isForeign(url)) throw new Error('Paste a web address that begins with http:// or https://.')
+  if (!url || !isForeign(url)) throw new TextError(newReason('errors.address'))
   let response: Response
   try {
     response = await fetch(url, { credentials: 'omit', referrerPolicy: 'no-referrer' })
   } catch (error) {
     log.warn(`Download failed: ${url.origin}${url.pathname}`, error)
-    throw new Error(failure, { cause: error })
+    throw new TextError(failure, { cause: error })
   }
-  if (!isForeign(new URL(response.url))) throw new Error(failure)
+  if (!isForeign(new URL(response.url))) throw new TextError(failure)
   if (!response.ok) {
     const status = [response.status, response.statusText].filter(Boolean).join(' ')
-    throw new Error(`Failed to download ${kind} (${status}).`)
+    throw new TextError(newReason('errors.modelDownload', { status }))
   }
   return response
 }

@@ -1,7 +1,10 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { collectGltfCompanions } from '@/assets/gltf-companions'
 import { lookUp } from '@/base/known-entries'
+import { newReason, reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { canPickFiles, pickFiles, pickFolder, readDroppedHandles } from '../workspace/system-picker'
+import { ofFile } from './import-errors'
 import { fileTypeOf, validateImportFile } from './import-file'
 import { type MediaKind, MIME_TYPE_BY_EXTENSION } from './media-types'
 
@@ -71,9 +74,9 @@ export async function groupModelFiles<Entry>(
 /** Call it before the drop handler returns: the data is empty afterwards. */
 export async function collectDroppedFiles(
   data: DataTransfer,
-): Promise<{ supported: boolean; entries: DroppedEntry[]; errors: string[] }> {
+): Promise<{ supported: boolean; entries: DroppedEntry[]; errors: Reason[] }> {
   const entries: DroppedEntry[] = []
-  const errors: string[] = []
+  const errors: Reason[] = []
   const settled = await readDroppedHandles(data)
   if (!settled) return { supported: false, entries, errors }
   const hasName = (result: (typeof settled)[number], ending: string) =>
@@ -84,18 +87,17 @@ export async function collectDroppedFiles(
       if (result.status === 'rejected') throw result.reason
       const handle = result.value
       if (handle?.kind === 'directory') {
-        const name = handle.name || 'Dropped folder'
-        errors.push(`${name}: folders are not supported yet. Drop media files directly.`)
+        errors.push(ofFile(handle, newReason('errors.droppedFolder')))
       } else if (handle) {
         const file = await (handle as FileSystemFileHandle).getFile()
         const check = validateImportFile(file)
         if (check.valid || (hasModel && hasName(result, MODEL_BUFFER))) {
           const mediaType = fileTypeOf(file).kind ?? 'model'
           entries.push({ handle: handle as FileSystemFileHandle, file, mediaType })
-        } else errors.push(`${file.name}: ${check.error}`)
+        } else errors.push(ofFile(file, check.reason))
       }
     } catch (error) {
-      errors.push(`Unknown file: ${(error as Error).message || 'Unable to read file'}`)
+      errors.push(reasonOf(error, 'errors.unreadable'))
     }
   }
   return { supported: true, entries, errors }

@@ -1,8 +1,10 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
 import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { FolderIntakeEntry, FolderIntakeRecord, MediaMetadata } from '../records'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { fileFactsOf } from '../workspace/native-storage'
@@ -32,13 +34,14 @@ interface StoredIntake extends FolderIntakeRecord {
 const GIBIBYTE = 1024 ** 3
 const MAX_FILE_BYTES = 2 * GIBIBYTE
 const MAX_TOTAL_BYTES = 32 * GIBIBYTE
-const MAX_MESSAGE_LENGTH = 500
+/** What an entry forgets when it is tried again. */
+const NO_REASON = { message: undefined, key: undefined, values: undefined }
 /** What may be analysed without asking. */
 const AUTOMATIC_ANALYSIS = { items: 10, bytes: 500 * 1024 * 1024, seconds: 300 }
 
 const log = createLogger('FolderIntake')
 
-export const FolderIntakeStore = createStore<{ job: FolderIntakeRecord | null; error: string | null }>(
+export const FolderIntakeStore = createStore<{ job: FolderIntakeRecord | null; error: Reason | null }>(
   () => ({ job: null, error: null }),
 )
 
@@ -72,9 +75,9 @@ export async function startFolderIntake(
 ): Promise<FolderIntakeRecord> {
   guard.assertCurrent()
   assertNoneRuns()
-  if (scan.files.length === 0) throw new Error('No supported media was found in this folder.')
+  if (scan.files.length === 0) throw new TextError(newReason('errors.folderWithoutMedia'))
   if (scan.files.length > MAX_FOLDER_FILES) {
-    throw new Error(`Choose up to ${MAX_FOLDER_FILES} media files at a time.`)
+    throw new TextError(newReason('errors.folderFiles', { count: MAX_FOLDER_FILES }))
   }
   const earlier = await readStoredIntake(projectId)
   const now = Date.now()
@@ -108,7 +111,7 @@ export async function startFolderIntake(
     }
     const pending = entries.filter(({ status }) => status === 'pending')
     if (pending.reduce((bytes, { size }) => bytes + size, 0) > MAX_TOTAL_BYTES) {
-      throw new Error('Choose a smaller folder: intake supports up to 32 GB at a time.')
+      throw new TextError(newReason('errors.folderLarge'))
     }
     await writeIntake(record, guard)
   } catch (error) {
@@ -141,18 +144,18 @@ export async function resumeFolderIntake(
   try {
     guard.assertCurrent()
     const stored = await readStoredIntake(projectId)
-    if (!stored) throw new Error('No saved folder import was found.')
+    if (!stored) throw new TextError(newReason('errors.intakeGone'))
     let current = await update({ ...stored, phase: 'importing' })
     const batch: ImportBatch = {}
     for (const entry of stored.entries) {
       if (entry.status === 'ready' || entry.status === 'skipped') continue
-      current = await update(withEntry(current, { ...entry, status: 'importing', message: undefined }))
+      current = await update(withEntry(current, { ...entry, ...NO_REASON, status: 'importing' }))
       const outcome = await importEntry(entry, projectId, guard, batch).catch((error: Error) => {
         guard.assertCurrent()
         log.warn(`Could not import ${entry.path.join('/')}`, error)
-        return { status: 'failed' as const, message: messageOf(error, 'Import failed. Try again.') }
+        return { status: 'failed' as const, ...reasonOf(error, 'errors.importFailed') }
       })
-      current = await update(withEntry(current, { ...entry, message: undefined, ...outcome }))
+      current = await update(withEntry(current, { ...entry, ...NO_REASON, ...outcome }))
     }
     const hasFailed = current.entries.some(({ status }) => status === 'failed')
     return await update({ ...current, phase: hasFailed ? 'paused' : 'complete' })
@@ -161,7 +164,7 @@ export async function resumeFolderIntake(
       const isPause = guard.signal.aborted
       FolderIntakeStore.setState({
         job: pausedIntake(record),
-        error: isPause ? null : messageOf(error, 'Import paused. Try again.'),
+        error: isPause ? null : reasonOf(error, 'errors.importFailed'),
       })
     }
     throw error
@@ -237,15 +240,14 @@ async function prepareEntry({ path, handle }: FoundFile, guard: EditGuard): Prom
     const { size, lastModified } = await fileFactsOf(handle)
     Object.assign(entry, { size, lastModified: Math.trunc(lastModified) })
     if (size > MAX_FILE_BYTES) {
-      const message = 'This file exceeds the 2 GB intake limit. Import it separately in Assets.'
-      return { ...entry, status: 'skipped', message }
+      return { ...entry, status: 'skipped', ...newReason('errors.largeForFolder') }
     }
     const sourceRef = `intake-${id}`
     await keepIntakeSource(sourceRef, handle, guard)
     return { ...entry, sourceRef }
   } catch (error) {
     guard.assertCurrent()
-    return { ...entry, status: 'failed', message: messageOf(error, 'This file could not be opened.') }
+    return { ...entry, status: 'failed', ...reasonOf(error, 'errors.notOpened') }
   }
 }
 
@@ -257,7 +259,7 @@ async function importEntry(
 ): Promise<Partial<StoredEntry>> {
   const first = await readIntakeSource(sourceRef)
   if (first.size !== size || Math.trunc(first.lastModified) !== lastModified) {
-    throw new Error('The source file changed. Choose the folder again to import the new version.')
+    throw new TextError(newReason('errors.sourceChanged'))
   }
   const others = await Promise.all((frameRefs ?? []).map(readIntakeSource))
   guard.assertCurrent()
@@ -270,12 +272,12 @@ async function importEntry(
     status: 'ready',
     assetId: id,
     duplicate: isDuplicate,
-    ...(hasUnsupportedCodec && { message: 'Imported. This codec may need conversion for playback.' }),
+    ...(hasUnsupportedCodec && newReason('errors.codecNote')),
   }
 }
 
 function assertNoneRuns(): void {
-  if (running) throw new Error('Pause the current import before choosing another folder.')
+  if (running) throw new TextError(newReason('errors.pauseFirst'))
 }
 
 /** A record that was left in the middle counts as paused. */
@@ -314,8 +316,4 @@ async function releaseSources(entries: readonly StoredEntry[]): Promise<void> {
   await releaseIntakeSources(names).catch((error) =>
     log.warn('Could not release the files of a folder', error),
   )
-}
-
-function messageOf(error: unknown, fallback: string): string {
-  return ((error as Error).message || fallback).slice(0, MAX_MESSAGE_LENGTH)
 }

@@ -1,4 +1,5 @@
 import { compareNames } from '@/base/names'
+import { newReason, TextError } from '@/base/text-error'
 import type { FolderIntakeRecord } from '../records'
 import { fileTypeOf } from './import-file'
 
@@ -36,7 +37,7 @@ export async function scanImportFolder(
   const countEntry = () => {
     signal.throwIfAborted()
     if (++scan.visited > MAX_ENTRIES) {
-      throw new Error(`This folder exceeds ${MAX_ENTRIES.toLocaleString()} entries. Choose a smaller folder.`)
+      throw new TextError(newReason('errors.folderEntries', { count: MAX_ENTRIES.toLocaleString() }))
     }
   }
   for (let next = queue.shift(); next; next = queue.shift()) {
@@ -52,14 +53,12 @@ export async function scanImportFolder(
       if (entry.name.startsWith('.')) scan.skipped.push({ path, reason: 'hidden' })
       else if (isFolder(entry)) {
         if (path.length > MAX_DEPTH) {
-          throw new Error(`This folder exceeds ${MAX_DEPTH} nested levels. Choose a smaller folder.`)
+          throw new TextError(newReason('errors.folderDepth', { count: MAX_DEPTH }))
         }
         queue.push({ path, handle: entry })
       } else if (!accepts(entry.name)) scan.skipped.push({ path, reason: 'unsupported' })
       else if (scan.files.length === MAX_FOLDER_FILES) {
-        throw new Error(
-          `Choose a folder with up to ${MAX_FOLDER_FILES} media files. No files have been imported.`,
-        )
+        throw new TextError(newReason('errors.folderFiles', { count: MAX_FOLDER_FILES }))
       } else scan.files.push({ path, handle: entry as FileSystemFileHandle })
     }
     onProgress?.(scan.visited, scan.files.length)

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import {
   Mp4OutputFormat,
   Output,
@@ -9,6 +10,7 @@ import {
 } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import { firstOf } from '@/base/known-entries'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import '@/base/reader-worker'
 import { workerScope } from '@/base/worker-scope'
 import { resolveStorageFile, scopedWritableStream } from '../workspace/storage-scope'
@@ -24,7 +26,7 @@ export interface ImageSequenceRequest {
 
 export type ImageSequenceAnswer =
   | { ok: true; video: Blob; mimeType: 'video/webm' | 'video/mp4'; width: number; height: number }
-  | { ok: false; message: string }
+  | ({ ok: false } & Reason)
 
 const CHUNK_BYTES = 4 * 1024 * 1024
 
@@ -34,7 +36,7 @@ workerScope.addEventListener('message', async (event: MessageEvent) => {
     return
   }
   const answer = await encodeStills(event.data).catch(
-    (error: Error): ImageSequenceAnswer => ({ ok: false, message: error.message }),
+    (error: Error): ImageSequenceAnswer => ({ ok: false, ...reasonOf(error) }),
   )
   workerScope.postMessage(answer)
 })
@@ -70,7 +72,9 @@ async function encodeStills({
       try {
         if (still.width !== width || still.height !== height) {
           const size = `${still.width}×${still.height}`
-          throw new Error(`${frame.name} is ${size}; the sequence is ${width}×${height}.`)
+          throw new TextError(
+            newReason('errors.unevenSequence', { name: frame.name, size, sequence: `${width}×${height}` }),
+          )
         }
         const sample = new VideoSample(still, { timestamp: index / fps, duration: 1 / fps })
         await pictures.add(sample).finally(() => sample.close())

@@ -2,6 +2,7 @@ import { askWorker } from '@/base/ask-worker'
 import { newId } from '@/base/ids'
 import { firstOf, lastOf } from '@/base/known-entries'
 import { StudioSettingsStore } from '@/base/settings'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SCRATCH_FOLDER } from '../workspace/paths'
 import { currentWorkspaceScope, removeScopedFile } from '../workspace/storage-scope'
@@ -72,7 +73,7 @@ export function imageSequenceFps(requested?: number): number {
 }
 
 /**
- * One video of the stills, in their order, which is gone once it was used. Rejects with a sentence for the person.
+ * One video of the stills, in their order, which is gone once it was used.
  */
 export async function encodeImageSequence<Result>(
   frames: readonly File[],
@@ -80,7 +81,7 @@ export async function encodeImageSequence<Result>(
   use: (film: File) => Promise<Result>,
 ): Promise<Result> {
   if (frames.length > LONGEST_SEQUENCE) {
-    throw new Error(`Image sequences may have at most ${LONGEST_SEQUENCE} frames.`)
+    throw new TextError(newReason('errors.longSequence', { count: LONGEST_SEQUENCE }))
   }
   const scope = currentWorkspaceScope()
   const path = `${SCRATCH_FOLDER}/${newId()}`
@@ -88,10 +89,10 @@ export async function encodeImageSequence<Result>(
   try {
     await initializeWorkerStorage(worker, scope)
     const request: ImageSequenceRequest = { frames, fps, scopeId: scope.id, path }
-    const answer = await askWorker<ImageSequenceAnswer>(worker, request, {
-      failure: 'The image sequence could not be encoded.',
+    const answer = await askWorker<ImageSequenceAnswer>(worker, request).catch((error) => {
+      throw new TextError(reasonOf(error, 'errors.sequenceFailed'), { cause: error })
     })
-    if (!answer.ok) throw new Error(answer.message)
+    if (!answer.ok) throw new TextError(answer)
     const { video, mimeType } = answer
     const { lastModified } = firstOf(frames)
     return await use(new File([video], nameOfSequence(frames, mimeType), { type: mimeType, lastModified }))

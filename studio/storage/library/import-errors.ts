@@ -1,3 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason, TextError } from '@/base/text-error'
+
 /** What an import failure promises to its callers; they test the code, never the message. */
 export type ImportErrorCode =
   | 'model_too_large'
@@ -10,25 +13,29 @@ export type ImportErrorCode =
   | 'file_missing'
   | 'unknown'
 
-/** The message is a sentence for the person that begins with the file's name. */
-export class MediaImportError extends Error {
+export class MediaImportError extends TextError {
   override name = 'MediaImportError'
   constructor(
     readonly code: ImportErrorCode,
-    message: string,
+    reason: Reason,
     options?: ErrorOptions,
   ) {
-    super(message, options)
+    super(reason, options)
   }
 }
 
-export class MediaFileAccessError extends Error {
+export class MediaFileAccessError extends TextError {
   override name = 'MediaFileAccessError'
   constructor(
     readonly code: 'permission_denied' | 'file_missing' | 'unknown',
-    message: string,
+    reason: Reason,
     options?: ErrorOptions,
   ) {
-    super(message, options)
+    super(reason, options)
   }
+}
+
+/** Which of several files it was. */
+export function ofFile({ name }: { name: string }, reason: Reason): Reason {
+  return newReason('errors.ofFile', { name, reason })
 }

@@ -18,15 +18,19 @@ it.each<[name: string, type: string, mimeType: string, kind: string | null]>([
 
 it('refuses files by size, type and name, in this order', () => {
   const check = (file: File) => validateImportFile(file)
-  expect(check(new File([], 'a.txt'))).toEqual({ valid: false, error: 'File is empty' })
+  expect(check(new File([], 'a.txt'))).toMatchObject({ reason: { message: 'File is empty' } })
   expect(check(new File(['x'], `${'a'.repeat(256)}.txt`))).toMatchObject({
-    error: expect.stringContaining('Unsupported file type: txt. Supported types: video (mp4, m4v'),
+    reason: {
+      message: expect.stringContaining('Unsupported file type: txt. Supported types: video (mp4, m4v'),
+    },
   })
   for (const name of ['old.avi', '00012.MTS']) {
-    expect(check(new File(['x'], name))).toMatchObject({ error: expect.stringContaining('as an MP4') })
+    expect(check(new File(['x'], name))).toMatchObject({
+      reason: { message: expect.stringContaining('as an MP4') },
+    })
   }
   expect(check(new File(['x'], `${'a'.repeat(252)}.mp4`))).toMatchObject({
-    error: expect.stringContaining('255'),
+    reason: { message: expect.stringContaining('255') },
   })
   expect(check(new File(['x'], `${'a'.repeat(251)}.mp4`))).toEqual({ valid: true })
 })

@@ -1,6 +1,9 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { EditGuard } from '@/base/abort-guard'
 import { askNewWorker } from '@/base/ask-worker'
+import { lastOf } from '@/base/known-entries'
+import { newReason } from '@/base/text-error'
 import type { LeftOut } from '../intake/left-out'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
@@ -10,7 +13,7 @@ import {
   type MediaKind,
   MIME_TYPE_ALIASES,
   MIME_TYPE_BY_EXTENSION,
-  SUPPORTED_TYPES_TEXT,
+  SUPPORTED_TYPES,
 } from './media-types'
 import { readMediaFile } from './read-media-file'
 
@@ -43,25 +46,20 @@ export function fileTypeOf(file: { name: string; type?: string }): {
 
 export function validateImportFile(
   file: Pick<File, 'name' | 'size' | 'type'>,
-): { valid: true } | { valid: false; error: string } {
-  if (file.size === 0) return { valid: false, error: 'File is empty' }
+): { valid: true } | { valid: false; reason: Reason } {
+  if (file.size === 0) return { valid: false, reason: newReason('errors.emptyFile') }
   const { mimeType, kind } = fileTypeOf(file)
   const extension = splitFileName(file.name).extension.slice(1).toLowerCase()
   if (mimeType === 'video/x-msvideo' || UNREAD_FILMS.has(extension)) {
-    return {
-      valid: false,
-      error: `${file.name}: ${extension.toUpperCase() || 'AVI'} films can’t be read. Save it as an MP4 and import that.`,
-    }
+    const format = extension.toUpperCase() || 'AVI'
+    return { valid: false, reason: newReason('errors.oldFilm', { format }) }
   }
   if (!kind) {
-    const type = file.type || file.name.split('.').at(-1)
-    return {
-      valid: false,
-      error: `Unsupported file type: ${type}. Supported types: ${SUPPORTED_TYPES_TEXT}`,
-    }
+    const type = file.type || lastOf(file.name.split('.'))
+    return { valid: false, reason: newReason('errors.fileType', { type, types: SUPPORTED_TYPES }) }
   }
   if (file.name.length > MAX_NAME_LENGTH) {
-    return { valid: false, error: 'Filename too long (max 255 characters)' }
+    return { valid: false, reason: newReason('errors.longName') }
   }
   return { valid: true }
 }

@@ -7,7 +7,7 @@ import { readAllMediaMetadata, updateMedia } from '../workspace/media-records'
 import { withWorkspaceLock } from '../workspace/workspace-files'
 import { layeredPictureOf } from './convert-file'
 import { encodeImageSequence, imageSequenceFps } from './image-sequences'
-import { MediaImportError } from './import-errors'
+import { MediaImportError, ofFile } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile, validateImportFile } from './import-file'
 import { importLayeredImage } from './import-layers'
 import type { MediaReading } from './media-description'
@@ -193,7 +193,7 @@ async function reuseStoredMedia(
 function assertImport(file: File, projectId: string): void {
   if (!projectId) throw new Error('No project selected')
   const check = validateImportFile(file)
-  if (!check.valid) throw new MediaImportError('unknown', check.error)
+  if (!check.valid) throw new MediaImportError('unknown', ofFile(file, check.reason))
 }
 
 /** A 3D scene's files are packed into one. */

@@ -1,4 +1,5 @@
 import type { EditGuard } from '@/base/abort-guard'
+import { newReason, TextError } from '@/base/text-error'
 import { deleteHandleRecord, getHandle, saveHandleRecord } from '../workspace/handle-registry'
 import { readPickedFile } from './media-files'
 
@@ -21,7 +22,7 @@ export async function readIntakeHandle(name: string): Promise<FileSystemFileHand
 export async function readIntakeSource(name: string | undefined): Promise<File> {
   const handle = name && (await readIntakeHandle(name))
   if (!handle) {
-    throw new Error('Source access is unavailable. Choose the folder again to reconnect it.')
+    throw new TextError(newReason('errors.reconnect'))
   }
   return readPickedFile(handle)
 }

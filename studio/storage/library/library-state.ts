@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type { BrokenMediaRecord, ImportedMedia, MediaMetadata } from '../records'
@@ -24,7 +25,7 @@ export interface LibraryState {
   mediaById: ByMedia<MediaMetadata>
   selectedMediaIds: string[]
   selectedCompositionIds: string[]
-  error: string | null
+  error: Reason | null
 
   proxyStatus: ByMedia<ProxyStatus>
   proxyProgress: ByMedia<number>

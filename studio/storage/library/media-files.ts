@@ -1,4 +1,5 @@
 import { createLogger, newOperationId } from '@/base/logger'
+import { newReason, reasonOf } from '@/base/text-error'
 import type { MediaMetadata } from '../records'
 import { requestPermission } from '../workspace/handle-permission'
 import { getMedia, workspaceMediaFile } from '../workspace/media-records'
@@ -36,14 +37,14 @@ async function checkFileReadPermission(handle: FileSystemFileHandle): Promise<bo
   } catch (error) {
     event.failure(error)
     const message = `Unexpected error checking file permission: ${(error as Error).message}`
-    throw new MediaFileAccessError('unknown', message, { cause: error })
+    throw new MediaFileAccessError('unknown', reasonOf(message, 'errors.unreadable'), { cause: error })
   }
 }
 
 /** A picked file, or the sentence that tells why it cannot be read. */
 export async function readPickedFile(handle: FileSystemFileHandle): Promise<File> {
   if (!(await checkFileReadPermission(handle))) {
-    throw new MediaFileAccessError('permission_denied', 'Permission denied for the selected file')
+    throw new MediaFileAccessError('permission_denied', newReason('errors.denied'))
   }
   try {
     return await handle.getFile()
@@ -61,8 +62,7 @@ async function getLinkedFile(media: MediaMetadata, handle: FileSystemFileHandle)
   const { fileName } = media
   try {
     if (await checkFileReadPermission(handle)) return await handle.getFile()
-    const message = `Permission denied for "${fileName}". Please re-grant access.`
-    throw new MediaFileAccessError('permission_denied', message)
+    throw new MediaFileAccessError('permission_denied', newReason('errors.deniedAgain', { name: fileName }))
   } catch (error) {
     const copy = await getWorkspaceCopy(media)
     if (copy) return copy
@@ -86,7 +86,6 @@ async function getWorkspaceCopy(media: MediaMetadata): Promise<File | null> {
   return handle ? handle.getFile() : null
 }
 
-function missingFileError(fileName: string, cause: unknown): MediaFileAccessError {
-  const message = `File "${fileName}" not found. It may have been moved or deleted.`
-  return new MediaFileAccessError('file_missing', message, { cause })
+function missingFileError(name: string, cause: unknown): MediaFileAccessError {
+  return new MediaFileAccessError('file_missing', newReason('errors.missing', { name }), { cause })
 }

@@ -2,6 +2,7 @@ import { scheduleBackgroundWork } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
+import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { MediaAlphaSettings } from '@/document/records'
 import { libraryPorts } from '../ports'
@@ -84,7 +85,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
   }
 
   /** The list changes at once; what could not be deleted comes back. */
-  const deleteFromLibrary = async (mediaIds: readonly string[], failure: string) => {
+  const deleteFromLibrary = async (mediaIds: readonly string[]) => {
     const { currentProjectId: projectId, mediaItems, selectedMediaIds } = get()
     const deleted = new Set(mediaIds)
     const removed = mediaItems.filter(({ id }) => deleted.has(id))
@@ -101,7 +102,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         get().replaceMediaItems(newestFirst([...present, ...removed.filter(({ id }) => !listed.has(id))]))
         set({
           selectedMediaIds: [...get().selectedMediaIds, ...selectedMediaIds.filter((id) => deleted.has(id))],
-          error: (error as Error).message || failure,
+          error: reasonOf(error),
         })
       }
       throw error
@@ -189,7 +190,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       return projectId
     } catch (error) {
       log.error('Could not load the media of the project', error)
-      if (isOpen(projectId)) set({ error: (error as Error).message })
+      if (isOpen(projectId)) set({ error: reasonOf(error) })
       return null
     } finally {
       if (isOpen(projectId)) set({ isLoading: false })
@@ -239,24 +240,24 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     },
     importHandles: (handles, run) => importBatch(handles, false, run),
     importHandlesForPlacement: (handles, run) => importBatch(handles, true, run),
-    deleteMedia: (mediaId) => deleteFromLibrary([mediaId], 'Delete failed'),
-    deleteMediaBatch: (mediaIds) => deleteFromLibrary(mediaIds, 'Batch delete failed'),
+    deleteMedia: (mediaId) => deleteFromLibrary([mediaId]),
+    deleteMediaBatch: deleteFromLibrary,
 
     async relinkMedia(mediaId, handle, options) {
       try {
         const { fileName } = await relink(mediaId, handle, options)
-        notices.success(`"${fileName}" relinked successfully`)
+        notices.success(translate('media.relink.file', { name: fileName }))
         return true
       } catch (error) {
         log.error('[relinkMedia] error:', error)
-        notices.error((error as Error).message || 'Failed to relink file')
+        notices.error(errorText(error as Error, translate('errors.relinkFile')))
         return false
       }
     },
     async relinkSameFile(mediaId, handle, guard) {
       const expectedContentHash = get().mediaById[mediaId]?.contentHash
       if (!expectedContentHash) {
-        throw new Error('Nothing is recorded by which the original file could be recognised.')
+        throw new TextError(newReason('errors.relinkUnknown'))
       }
       return relink(mediaId, handle, { guard, expectedContentHash })
     },
@@ -346,27 +347,24 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         const media = await getMedia(mediaId)
         if (!media) {
           log.error(`[relinkOrphanedClip] Media not found: ${mediaId}`)
-          notices.error('Selected media not found')
+          notices.error(translate('errors.mediumGone'))
           return false
         }
         const targets = getOrphanedRelinkTargetIds(itemId, mediaId)
         const isLinked = targets.every((id) => projectClip(id)?.clip.mediaId === mediaId)
         const relinked = new Set(isLinked ? targets : relinkClips(targets, media))
         if (relinked.size === 0) {
-          notices.error('Clip not found')
+          notices.error(translate('errors.clipGone'))
           return false
         }
         set({ orphanedClips: get().orphanedClips.filter((clip) => !relinked.has(clip.itemId)) })
         if (isLinked) return true
         log.debug(`[relinkOrphanedClip] Relinked clip ${itemId} to media ${mediaId}`)
-        const { fileName } = media
-        notices.success(
-          relinked.size > 1 ? `Linked clips relinked to "${fileName}"` : `Clip relinked to "${fileName}"`,
-        )
+        notices.success(translate('media.relink.clip', { name: media.fileName }))
         return true
       } catch (error) {
         log.error('[relinkOrphanedClip] error:', error)
-        notices.error((error as Error).message || 'Failed to relink clip')
+        notices.error(errorText(error as Error, translate('errors.relinkClip')))
         return false
       }
     },

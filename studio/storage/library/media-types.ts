@@ -1,3 +1,4 @@
+import { newReason } from '@/base/text-error'
 export type MediaKind = 'video' | 'audio' | 'image' | 'lottie' | 'model' | 'environment'
 
 /** What the studio imports, by the file's extension. */
@@ -59,9 +60,10 @@ const EXTENSIONS: Record<MediaKind, string> = {
   environment: 'hdr, exr',
 }
 
-export const SUPPORTED_TYPES_TEXT = `video (${EXTENSIONS.video}), audio (${EXTENSIONS.audio}), image (${EXTENSIONS.image}), lottie (${EXTENSIONS.lottie}), 3D model (${EXTENSIONS.model}), environment (${EXTENSIONS.environment})`
+/** For the refusal of any other. */
+export const SUPPORTED_TYPES = newReason('errors.fileTypes', EXTENSIONS)
 
-const SUPPORTED_TYPES = new Set([...MIME_TYPE_BY_EXTENSION.values(), 'audio/webm'])
+const SUPPORTED_MIME_TYPES = new Set([...MIME_TYPE_BY_EXTENSION.values(), 'audio/webm'])
 
 const KIND_BY_MIME_TYPE: ReadonlyMap<string, MediaKind> = new Map([
   ['application/pdf', 'image'],
@@ -75,6 +77,6 @@ const KIND_BY_MIME_TYPE: ReadonlyMap<string, MediaKind> = new Map([
 
 /** Null for a type that the studio does not import. */
 export function kindOfMimeType(mimeType: string): MediaKind | null {
-  if (!SUPPORTED_TYPES.has(mimeType)) return null
+  if (!SUPPORTED_MIME_TYPES.has(mimeType)) return null
   return KIND_BY_MIME_TYPE.get(mimeType) ?? (mimeType.split('/')[0] as MediaKind)
 }

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { addItem, addItemOnNewTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { createMediaClipItem, mediaDurationInFrames } from '@/document/core/new-clips'
@@ -27,7 +28,7 @@ export async function insertRemoteMediaAtPlayhead(
   const blobUrl = await resolveMediaUrl(media.id)
   if (!blobUrl) throw new Error(`${media.fileName} could not be opened.`)
   const { id, metadata: canvas } = openProject()
-  if (id !== projectId) throw new Error('Another project was opened.')
+  if (id !== projectId) throw new TextError(newReason('errors.otherProject'))
 
   const { fps: projectFps } = useTimelineStore.getState()
   const { tracks, items } = ItemsStore.getState()

@@ -2,6 +2,7 @@ import type { ArchiveLimits } from '@/assets/archive'
 import { ReaderError } from '@/assets/records'
 import type { EditGuard } from '@/base/abort-guard'
 import { mapTuple } from '@/base/map-tuple'
+import { newReason } from '@/base/text-error'
 
 /** One file of an archive; nothing of it is read yet. */
 export interface ArchiveEntry {
@@ -273,7 +274,7 @@ async function viewOf(file: Blob, start: number, length: number): Promise<DataVi
 }
 
 function damaged(): ReaderError {
-  return new ReaderError('malformed', 'The archive is damaged.')
+  return new ReaderError('malformed', newReason('errors.archiveDamaged'))
 }
 
 /** A record of the format, field after field. */

@@ -1,6 +1,8 @@
 import { graphicBytesFingerprint } from '@quobrix/agent-core/graphics/stored-scenes'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { z } from 'zod'
 import { ReaderError } from '@/assets/records'
+import { newReason, reasonOf } from '@/base/text-error'
 import type { ImportedFontRecord } from '@/document/records'
 import type { ArchiveEntry } from './project-bundle-archive'
 
@@ -56,7 +58,7 @@ export type BundleEntries = ReadonlyMap<string, ArchiveEntry>
 interface BundleValidation {
   valid: boolean
   manifest?: ProjectBundleManifest
-  errors: string[]
+  errors: Reason[]
 }
 
 /** Of the manifest as it is written, with this field empty. */
@@ -67,29 +69,29 @@ export async function manifestChecksum(manifest: object): Promise<string> {
 /** Whether all that the manifest names is there; never throws. */
 export async function validateBundle(entries: BundleEntries): Promise<BundleValidation> {
   try {
-    if (!entries.has(MANIFEST_PATH)) return invalid('Missing manifest.json')
+    if (!entries.has(MANIFEST_PATH)) return invalid(newReason('errors.notABundle'))
     const stored = (await readBundleJson(entries, MANIFEST_PATH)) as { checksum?: unknown }
-    if (!entries.has(PROJECT_PATH)) return invalid('Missing project.json')
+    if (!entries.has(PROJECT_PATH)) return invalid(newReason('errors.bundleWithoutProject'))
     if (stored?.checksum !== (await manifestChecksum(stored))) {
-      return invalid('Checksum mismatch - file may be corrupted')
+      return invalid(newReason('errors.bundleChanged'))
     }
     const { data: manifest, error } = manifestSchema.safeParse(stored)
-    if (!manifest) return invalid(`The manifest is damaged at ${error.issues[0]?.path.join('.')}.`)
+    if (!manifest) return invalid(damaged(`The manifest is damaged at ${error.issues[0]?.path.join('.')}.`))
     const { media, animationPresets, fonts } = manifest
     const errors = [
       ...media
         .filter(({ relativePath }) => !entries.has(relativePath))
-        .map(({ fileName }) => `Missing media file: ${fileName}`),
+        .map(({ fileName }) => damaged(`Missing media file: ${fileName}`)),
       ...(animationPresets && !entries.has(animationPresets.relativePath)
-        ? ['Missing animation presets file']
+        ? [damaged('Missing animation presets file')]
         : []),
       ...fonts
         .filter(({ relativePath }) => !entries.has(relativePath))
-        .map(({ relativePath }) => `Missing font file: ${relativePath}`),
+        .map(({ relativePath }) => damaged(`Missing font file: ${relativePath}`)),
     ]
     return { valid: errors.length === 0, manifest, errors }
   } catch (error) {
-    return invalid((error instanceof Error && error.message) || 'Unknown error')
+    return invalid(reasonOf(error))
   }
 }
 
@@ -101,7 +103,7 @@ export async function readBundleJson(entries: BundleEntries, path: string): Prom
   try {
     return JSON.parse(await data.text())
   } catch {
-    throw new ReaderError('malformed', 'The archive is damaged.')
+    throw new ReaderError('malformed', newReason('errors.archiveDamaged'))
   }
 }
 
@@ -114,6 +116,10 @@ export function fontFileName({
   return isKnown ? `${hash}.${FONT_EXTENSIONS[format]}` : undefined
 }
 
-function invalid(error: string): BundleValidation {
+function invalid(error: Reason): BundleValidation {
   return { valid: false, errors: [error] }
+}
+
+function damaged(message: string): Reason {
+  return reasonOf(message, 'errors.archiveDamaged')
 }

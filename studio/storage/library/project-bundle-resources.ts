@@ -6,6 +6,7 @@ import {
 } from '@quobrix/agent-core/graphics/stored-scenes'
 import { normalizeSavedPresets } from '@/animation/presets/saved-presets'
 import type { EditGuard } from '@/base/abort-guard'
+import { newReason, TextError } from '@/base/text-error'
 import type { ImportedFontRecord, Project, StoredTimeline, TimelineItem } from '@/document/records'
 import { currentWorkspaceRoot } from '../session'
 import { projectPath } from '../workspace/paths'
@@ -233,7 +234,7 @@ export async function restorePresets(entries: BundleEntries, path: string): Prom
 }
 
 export function missingSource(fileName: string): Error {
-  return new Error(`A required bundle source is unavailable: ${fileName}`)
+  return new TextError(newReason('errors.bundleSource', { name: fileName }))
 }
 
 async function readPacked(

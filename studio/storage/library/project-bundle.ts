@@ -2,8 +2,9 @@ import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { EditGuard } from '@/base/abort-guard'
 import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
-import { lookUp } from '@/base/known-entries'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { assertProjectNotNewer, loadProjectDocument } from '@/document/load/read-project'
 import { mediumOfStoredSound, withoutAddresses } from '@/document/load/session-addresses'
 import type { Project, TimelineItem } from '@/document/records'
@@ -164,7 +165,7 @@ export async function verifySavedBundle(
   })
   const { manifest, errors } = await validateBundle(entries)
   if (manifest?.checksum !== checksum) throw new Error('Saved bundle manifest checksum mismatch.')
-  if (errors[0]) throw new Error(errors[0])
+  if (errors[0]) throw new TextError(errors[0])
 
   await assertSameJson(entries, PROJECT_PATH, compactProjectForSave(project))
   if (presets.length > 0) await assertSameJson(entries, PRESETS_PATH, presets)
@@ -291,7 +292,9 @@ async function openBundle(file: File) {
   const limits = { maxEntryBytes: Number.POSITIVE_INFINITY, maxTotalBytes: file.size + MAX_EXPANSION_BYTES }
   const entries = await openArchive(file, { ...limits, maxEntries: MAX_IMPORTED_ENTRIES })
   const { valid, manifest, errors } = await validateBundle(entries)
-  if (!valid || !manifest) throw new Error(errors.join('\n'))
+  if (!valid || !manifest) {
+    throw new TextError({ ...firstOf(errors), message: errors.map(({ message }) => message).join('\n') })
+  }
   return { entries, manifest, record: await readBundleJson(entries, PROJECT_PATH) }
 }
 
@@ -308,14 +311,14 @@ async function readPackedMedium(
 ): Promise<Blob> {
   const data = await lookUp(entries, relativePath).read()
   if ((await computeContentHash(data, signal)) === sha256) return data
-  throw new Error(`The bundle’s copy of ${fileName} is damaged.`)
+  throw new TextError(newReason('errors.bundleCopyDamaged', { name: fileName }))
 }
 
 /** Names the file that is at fault, and what the person can do. */
 function refusalOf({ name }: File, cause: Error): Error {
   if (isAbortError(cause)) return cause
-  const advice = 'Copy or download the file again, or export the project once more.'
-  return new Error(`${name}: ${cause.message}\n${advice}`, { cause })
+  const reason = reasonOf(cause, 'errors.archiveDamaged')
+  return new TextError(newReason('errors.bundleUnread', { name, reason }), { cause })
 }
 
 /** Answers the new id of each medium by its old one. */

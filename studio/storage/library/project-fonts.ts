@@ -1,7 +1,9 @@
 import { graphicBytesFingerprint } from '@quobrix/agent-core/graphics/stored-scenes'
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { ImportedFontRecord } from '@/document/records'
 import { isNumber, numberOr, textOr } from '@/document/values/stored-fields'
@@ -12,11 +14,11 @@ import { getProject, updateProject } from '../workspace/projects'
 import { readWorkspaceFile, withWorkspaceLock, writeWorkspaceFile } from '../workspace/workspace-files'
 import { fontFileName } from './project-bundle-manifest'
 
-export type FontCheck = { ok: true; font: ImportedFontRecord } | { ok: false; message: string }
+export type FontCheck = { ok: true; font: ImportedFontRecord } | ({ ok: false } & Reason)
 
 export interface FontImport {
   added: ImportedFontRecord[]
-  failed: { fileName: string; message: string }[]
+  failed: ({ fileName: string } & Reason)[]
 }
 
 const MAX_FONTS = 64
@@ -24,8 +26,6 @@ const MAX_FONT_BYTES = 32 * 1024 * 1024
 const MAX_NAME_LENGTH = 200
 const MAX_NOTE_LENGTH = 1000
 const MAX_WEIGHT = 1000
-const TOO_LARGE = 'This font file is over 32 MiB, the most that a project can embed.'
-const UNREADABLE = 'This font file is damaged or uses a format that cannot be read.'
 
 const log = createLogger('ProjectFonts')
 
@@ -51,7 +51,8 @@ export async function importProjectFonts(
   files: readonly File[],
   { projectId, guard }: { projectId: string; guard: EditGuard },
 ): Promise<FontImport> {
-  if (!isOpen(projectId)) throw new Error('Open the project before importing fonts.')
+  if (!isOpen(projectId))
+    throw new TextError(reasonOf('Open the project before importing fonts.', 'errors.projectNotOpen'))
   const event = log.startEvent('fonts.import')
   event.merge({ projectId, files: files.length })
   const result: FontImport = { added: [], failed: [] }
@@ -73,13 +74,13 @@ export async function checkFontFile(
   fileName: string,
   fonts: readonly ImportedFontRecord[],
 ): Promise<FontCheck> {
-  if (bytes.byteLength > MAX_FONT_BYTES) return { ok: false, message: TOO_LARGE }
+  if (bytes.byteLength > MAX_FONT_BYTES) return { ok: false, ...newReason('errors.fontLarge') }
   const reading = await libraryPorts.readFontFile(bytes)
-  if (!reading.ok) return { ok: false, message: reading.message }
+  if (!reading.ok) return reading
   try {
     await new FontFace('Imported font', bytes).load()
   } catch {
-    return { ok: false, message: UNREADABLE }
+    return { ok: false, ...newReason('errors.fontDamaged') }
   }
   const sha256 = await graphicBytesFingerprint(new Uint8Array(bytes))
   const file = { sha256, size: bytes.byteLength, fileName, importedAt: Date.now() }
@@ -91,13 +92,13 @@ export function admitFont(
   file: Omit<ImportedFontRecord, keyof ReadFont>,
   fonts: readonly ImportedFontRecord[],
 ): FontCheck {
-  const refuse = (message: string): FontCheck => ({ ok: false, message })
-  if (fonts.length >= MAX_FONTS) return refuse(`A project holds at most ${MAX_FONTS} font files.`)
+  const refuse = (reason: Reason): FontCheck => ({ ok: false, ...reason })
+  if (fonts.length >= MAX_FONTS) return refuse(newReason('errors.fontCount', { count: MAX_FONTS }))
   if (fonts.some(({ sha256 }) => sha256 === file.sha256)) {
-    return refuse('This font is already in the project.')
+    return refuse(newReason('errors.fontKnown'))
   }
   const font = normalizeImportedFont({ ...face, ...file })
-  if (!font) return refuse('This font file could not be read.')
+  if (!font) return refuse(newReason('errors.fontUnread'))
   const same = fonts.find(
     ({ family, style, weight }) =>
       family === font.family &&
@@ -105,7 +106,7 @@ export function admitFont(
       weight.min <= font.weight.max &&
       weight.max >= font.weight.min,
   )
-  return same ? refuse(`${faceName(same)} is already in the project.`) : { ok: true, font }
+  return same ? refuse(newReason('errors.fontFaceKnown', { name: faceName(same) })) : { ok: true, font }
 }
 
 /** The record as it is stored; null when no project can hold it. */
@@ -170,7 +171,7 @@ async function addFonts(
       assertCurrent()
       const check = await checkPickedFile(file, [...stored, ...added])
       if (!check.ok) {
-        failed.push({ fileName: file.name, message: check.message })
+        failed.push({ fileName: file.name, ...reasonOf(check) })
         continue
       }
       assertCurrent()
@@ -192,8 +193,8 @@ async function addFonts(
 async function checkPickedFile(
   file: File,
   fonts: readonly ImportedFontRecord[],
-): Promise<{ ok: true; font: ImportedFontRecord; bytes: ArrayBuffer } | { ok: false; message: string }> {
-  if (file.size > MAX_FONT_BYTES) return { ok: false, message: TOO_LARGE }
+): Promise<{ ok: true; font: ImportedFontRecord; bytes: ArrayBuffer } | ({ ok: false } & Reason)> {
+  if (file.size > MAX_FONT_BYTES) return { ok: false, ...newReason('errors.fontLarge') }
   const bytes = await file.arrayBuffer().catch(() => null)
   if (!bytes) return { ok: false, message: 'This font file could not be read.' }
   const check = await checkFontFile(bytes, file.name, fonts)

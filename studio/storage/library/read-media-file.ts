@@ -1,12 +1,13 @@
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf } from '@/base/text-error'
 import { type LeftOut, LeftOutNotes } from '../intake/left-out'
 import type { LottieReading } from '../intake/lottie-reader'
 import { linkedFilesOf } from '../intake/svg-file'
 import { libraryPorts, type ProbedMedia } from '../ports'
 import type { MediaMetadata } from '../records'
 import { hasUnsupportedAudioCodec } from './audio-codecs'
-import { MediaImportError } from './import-errors'
+import { MediaImportError, ofFile } from './import-errors'
 import {
   describeFile,
   describeProbedFile,
@@ -20,7 +21,7 @@ import { fitThumbnailSize } from './thumbnail-size'
 
 const log = createLogger('ReadMediaFile')
 
-/** Throws a `MediaImportError` with a sentence for the person. */
+/** Throws a `MediaImportError`. */
 export async function readMediaFile(
   file: File,
   mimeType: string,
@@ -56,7 +57,7 @@ export async function probeMediaFile(
     return isUndrawn ? { ...probed, thumbnail: await drawThumbnail(file) } : probed
   } catch (error) {
     if ((error as Error).name === 'AbortError') throw error
-    throw new MediaImportError('unknown', `${file.name}: ${(error as Error).message}`, { cause: error })
+    throw new MediaImportError('unknown', ofFile(file, reasonOf(error)), { cause: error })
   }
 }
 
@@ -103,7 +104,7 @@ export async function parseLottieFile(
 async function openLottieFile(file: File): Promise<LottieReading> {
   const { MAX_LOTTIE_BYTES, readLottieInWorker } = await import('../intake/lottie-reader')
   const reading = file.size <= MAX_LOTTIE_BYTES && (await readLottieInWorker(await file.arrayBuffer()))
-  if (!reading) throw new MediaImportError('unknown', `${file.name}: This file holds no Lottie animation.`)
+  if (!reading) throw new MediaImportError('unknown', ofFile(file, newReason('errors.notLottie')))
   return reading
 }
 

@@ -4,11 +4,12 @@ import { KNOWN_EXTENSIONS, LIGHTS } from '@/assets/model-extensions'
 import type { ModelSummary, ReadRefusal } from '@/assets/records'
 import { context2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
+import { newReason } from '@/base/text-error'
 import { type LeftOut, LeftOutNotes } from '../intake/left-out'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
-import { type ImportErrorCode, MediaImportError } from './import-errors'
+import { type ImportErrorCode, MediaImportError, ofFile } from './import-errors'
 import { describeFile, type MediaReading, type MediaThumbnail, type ReadOptions } from './media-description'
 
 const MODEL_THUMBNAIL = { width: 640, height: 360 }
@@ -34,7 +35,7 @@ export async function readModel(
   const packed = await packModelForImport(file, companions)
   if (!packed.ok) {
     const code = MODEL_CODE_BY_REFUSAL[packed.code] ?? 'asset_not_model'
-    throw new MediaImportError(code, `${file.name}: ${packed.message}`)
+    throw new MediaImportError(code, ofFile(file, packed))
   }
   const mimeType = 'model/gltf-binary'
   const glb = new File([packed.glb as BlobPart], `${splitFileName(file.name).stem}.glb`, {
@@ -64,10 +65,10 @@ function modelLosses({ extensionsUsed }: ModelSummary): LeftOut[] {
 /** A panorama that lights a 3D scene. */
 export async function readEnvironment(file: File, mimeType: string): Promise<MediaReading> {
   if (file.size > ENVIRONMENT_LIMITS.fileBytes) {
-    const megabytes = ENVIRONMENT_LIMITS.fileBytes / 1024 / 1024
+    const size = ENVIRONMENT_LIMITS.fileBytes / 1024 / 1024
     throw new MediaImportError(
       'environment_too_large',
-      `${file.name}: the file is larger than ${megabytes} MB.`,
+      ofFile(file, newReason('errors.largerThan', { size })),
     )
   }
   const read = await readEnvironmentFileInWorker(new Uint8Array(await file.arrayBuffer()), {
@@ -76,7 +77,7 @@ export async function readEnvironment(file: File, mimeType: string): Promise<Med
   if (!read.ok) {
     const isTooLarge = read.code === 'too_large' || read.code === 'timeout'
     const code = isTooLarge ? 'environment_too_large' : 'asset_not_environment'
-    throw new MediaImportError(code, `${file.name}: ${read.message}`)
+    throw new MediaImportError(code, ofFile(file, read))
   }
   const environment = read.metadata
   const { width, height, format } = environment

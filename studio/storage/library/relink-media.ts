@@ -1,8 +1,9 @@
 import type { EditGuard } from '@/base/abort-guard'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { getMedia, updateMedia, workspaceMediaFile } from '../workspace/media-records'
-import { MediaImportError } from './import-errors'
+import { MediaImportError, ofFile } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile } from './import-file'
 import { canStayLinked } from './import-media'
 import { readPickedFile } from './media-files'
@@ -38,7 +39,7 @@ export async function relinkMediaHandle(
 ): Promise<MediaMetadata> {
   guard?.assertCurrent()
   const media = await getMedia(mediaId)
-  if (!media) throw new Error(`Media not found: ${mediaId}`)
+  if (!media) throw new TextError(reasonOf(`Media not found: ${mediaId}`, 'errors.mediumGone'))
   const picked = await readPickedFile(handle)
   if (expectedContentHash) await assertContent(picked, media, expectedContentHash, guard)
   const { file, facts } = isSameFile ? { file: picked, facts: {} } : await readNewFile(picked, media)
@@ -60,14 +61,10 @@ async function assertContent(
   guard?: EditGuard,
 ): Promise<void> {
   if (file.size !== media.fileSize || file.size > MAX_VERIFIED_BYTES) {
-    throw new Error(
-      'The selected file size does not match the original source or exceeds the verified relink limit.',
-    )
+    throw new TextError(newReason('errors.relinkSize'))
   }
   if ((await computeContentHash(file, guard?.signal)) !== contentHash) {
-    throw new Error(
-      'The selected file does not match the original source. Import different footage as a new asset.',
-    )
+    throw new TextError(newReason('errors.relinkContent'))
   }
 }
 
@@ -80,10 +77,8 @@ async function readNewFile(
   const { mimeType } = fileTypeOf(prepared)
   const { file, media: read, thumbnail } = await readMediaFile(prepared, mimeType, { withKeyframes: true })
   if (kindOfMimeType(read.mimeType) !== kindOfMimeType(media.mimeType)) {
-    throw new MediaImportError(
-      'unknown',
-      `${picked.name}: This is another kind of media than "${media.fileName}".`,
-    )
+    const reason = newReason('errors.otherKind', { name: media.fileName })
+    throw new MediaImportError('unknown', ofFile(picked, reason))
   }
   const thumbnailId = thumbnail && (await storeThumbnail(media.id, thumbnail, 0))
   await libraryPorts.deleteDerivedMedia(media, { clearMetadata: true })

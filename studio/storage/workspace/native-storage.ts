@@ -2,6 +2,7 @@ import {
   NATIVE_CHUNK_BYTES,
   type NativeEntry,
   type NativeFileAddress,
+  type NativeStorageFailure,
   type NativeStorageRequest,
 } from '@quobrix/desktop-bridge/native-storage'
 import { getDesktopBridge } from '@/base/desktop-bridge'
@@ -34,8 +35,7 @@ export async function nativeStorageRequest(request: NativeStorageRequest): Promi
   try {
     return await bridge.storage(request)
   } catch (error) {
-    const { name, message } = error as { name?: string; message?: string }
-    throw new DOMException(message ?? 'Native storage failed.', name ?? 'OperationError')
+    throw errorOfHost(error as NativeStorageFailure)
   }
 }
 
@@ -256,10 +256,7 @@ export class NativeStorageFileHandle extends NativeStorageHandle<'file'> impleme
 
   private async fetchFile({ url, lastModified }: NativeFileAddress): Promise<File> {
     const response = await fetch(url, { cache: 'no-store' })
-    if (!response.ok) {
-      const { message, name } = (await response.json()) as { message: string; name: string }
-      throw new DOMException(message, name)
-    }
+    if (!response.ok) throw errorOfHost(await response.json())
     const extension = splitFileName(this.name).extension.slice(1).toLowerCase()
     const type = MIME_TYPE_BY_EXTENSION.get(extension)
     return new File([await response.blob()], this.name, { lastModified, type })
@@ -359,6 +356,10 @@ async function connect(account: Account): Promise<StorageConnection> {
   const { key, realm, userId } = opened.account
   if (key !== account.key || realm !== account.realm || userId !== account.userId) throw accountChanged()
   return opened
+}
+
+function errorOfHost({ name, message, key, values }: NativeStorageFailure): DOMException {
+  return Object.assign(new DOMException(message, name), { key, values })
 }
 
 function accountChanged(): DOMException {

@@ -6,6 +6,7 @@ import {
   isWorkspaceManifestOf,
   WORKSPACE_MARKER,
 } from '@quobrix/desktop-bridge/workspace-markers'
+import { newReason, TextError } from '@/base/text-error'
 import type { Account, Workspace, WorkspaceFileScope } from '../records'
 import { accountRootScope, assertAccountCurrent } from '../session'
 import { nativeEntryOf } from './native-storage'
@@ -152,8 +153,5 @@ async function readMarker(folder: FileSystemDirectoryHandle, path: readonly stri
 }
 
 function markerError(cause?: unknown): Error {
-  return new Error(
-    'This folder cannot be the workspace of this account. Choose another folder, or import a portable project.',
-    { cause },
-  )
+  return new TextError(newReason('errors.foreignFolder'), { cause })
 }

@@ -1,6 +1,6 @@
 import { isDiskFull } from '@/base/failures'
 import { createLogger } from '@/base/logger'
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import type { Account } from '../records'
 import { currentWorkspace, isScopeError, WorkspaceScopeClosedError } from '../session'
 import { findPrivateWorkspace } from './active-workspace'
@@ -93,7 +93,7 @@ export async function copyProjectsOfFolder(
   if (!target) throw new WorkspaceScopeClosedError()
   const source = await findPersonalWorkspace(folder, target.account)
   if (!source || source.workspaceId === target.workspaceId) {
-    throw new Error(translate('workspaces.noneInFolder', { name: folder.name }))
+    throw new TextError(newReason('errors.workspaceNotFound', { name: folder.name }))
   }
   const copy = () => moveProjects(source, target.root, onProgress, { staysThere: true })
   return withWorkspaceLock('private-projects', copy)
@@ -213,7 +213,7 @@ async function copyFile(from: Folder, to: Folder, path: readonly string[]): Prom
 async function assertSameFile(from: Folder, to: Folder, path: readonly string[]): Promise<void> {
   const [one, other] = await Promise.all([from, to].map((root) => readWorkspaceFile(root, path)))
   if ((await one?.text()) !== (await other?.text())) {
-    throw new Error(translate('workspaces.otherVersion'))
+    throw new TextError(newReason('errors.newerWorkspace'))
   }
 }
 

@@ -1,4 +1,4 @@
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 
 /** A page that is reloaded gives its project back a moment after the next one asks for it. */
 const WAIT_FOR_RELEASE_MS = 3000
@@ -33,6 +33,6 @@ export async function withProjectHeld<T>(
   try {
     return (await navigator.locks.request(`quobrix-open-project:${projectId}`, { signal }, task)) as T
   } catch (error) {
-    throw error === signal.reason ? new Error(translate('app.openElsewhere')) : error
+    throw error === signal.reason ? new TextError(newReason('errors.openElsewhere')) : error
   }
 }

@@ -1,6 +1,8 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { Project, ProjectMetadata } from '@/document/records'
 import type { ProjectSummary } from '../records'
 import { currentWorkspaceRoot, isScopeError } from '../session'
@@ -35,7 +37,7 @@ export const useProjectList = createStore<ProjectListState>((set) => ({
       show(await listProjectSummaries(currentWorkspaceRoot(), show))
     } catch (error) {
       if (isScopeError(error)) throw error
-      throw new Error('Failed to load projects from workspace', { cause: error })
+      throw new TextError(newReason('errors.projectList'), { cause: error })
     } finally {
       set({ isLoading: false })
     }
@@ -74,7 +76,7 @@ function keepUnchanged(projects: readonly ProjectSummary[]): ProjectSummary[] {
 export async function createProject(
   settings: NewProjectSettings,
   id: string = newId(),
-): Promise<{ success: boolean; project?: Project; error?: string }> {
+): Promise<{ success: boolean; project?: Project; error?: Reason }> {
   const { name, description, ...canvas } = settings
   const { CURRENT_SCHEMA_VERSION } = await import('@/document/load/migrations')
   const now = Date.now()
@@ -92,7 +94,7 @@ export async function createProject(
     return { success: true, project }
   } catch (error) {
     if (isScopeError(error)) throw error
-    return { success: false, error: (error as Error).message }
+    return { success: false, error: reasonOf(error, 'errors.projectNotMade') }
   }
 }
 

@@ -1,5 +1,6 @@
 import { runInSlices } from '@quobrix/agent-core/event-loop'
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import { newReason, TextError } from '@/base/text-error'
 import { loadStoredProject, projectStorageForm } from '@/document/load/storage-form'
 import type { CaptionCue, Project, TimelineItem } from '@/document/records'
 import type { WorkspaceFileScope } from '../records'
@@ -62,7 +63,8 @@ export async function writeProjectRecord(
   if (!check.success) {
     const issue = check.error.issues[0]
     const place = issue?.path.join('.') || 'record'
-    throw new Error(`The project "${project.name}" was not saved: its ${place} is invalid. ${issue?.message}`)
+    const message = `The project "${project.name}" was not saved: its ${place} is invalid. ${issue?.message}`
+    throw new TextError({ ...newReason('errors.projectNotSaved', { name: project.name }), message })
   }
   const path = projectPath(project.id, 'project.json')
   const content = new Blob(await runInSlices(textOfRecord(record)))

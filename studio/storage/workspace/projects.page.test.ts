@@ -140,9 +140,9 @@ it('refuses a record that could not be opened again and leaves the file as it wa
   await expect(updateProject('film', broken)).rejects.toThrow('its metadata.width is invalid')
   expect((await getProject('film'))?.metadata.width).toBe(1920)
   await expect(updateProject('nobody', {})).rejects.toThrow('Project not found: nobody')
-  expect(await createProject({ name: 'again', description: '', ...CANVAS }, 'film')).toEqual({
+  expect(await createProject({ name: 'again', description: '', ...CANVAS }, 'film')).toMatchObject({
     success: false,
-    error: 'A project with this id exists already.',
+    error: { message: 'A project with this id exists already.' },
   })
 })
 

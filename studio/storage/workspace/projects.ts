@@ -3,6 +3,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { nextVersion } from '@/document/load/project-versions'
 import { projectMediaIds } from '@/document/load/storage-form'
 import type { Project } from '@/document/records'
@@ -37,15 +38,15 @@ import {
 /** `rootFolderHandle` goes into the handle registry, never into the record; null clears it. */
 export type ProjectPatch = Partial<Project> & { rootFolderHandle?: FileSystemDirectoryHandle | null }
 
-export class MissingProjectError extends Error {
+export class MissingProjectError extends TextError {
   override name = 'MissingProjectError'
   constructor(projectId: string) {
-    super(`Project not found: ${projectId}`)
+    super(reasonOf(`Project not found: ${projectId}`, 'errors.projectGone'))
   }
 }
 
 /** The project's file is there, but holds no project or can't be read. */
-export class UnreadableProjectError extends Error {
+export class UnreadableProjectError extends TextError {
   override name = 'UnreadableProjectError'
 }
 
@@ -96,7 +97,7 @@ export async function getAllProjects(): Promise<Project[]> {
   } catch (error) {
     log.error('getAllProjects failed', error)
     if (isScopeError(error)) throw error
-    throw new Error('Failed to load projects from workspace', { cause: error })
+    throw new TextError(newReason('errors.projectList'), { cause: error })
   }
 }
 
@@ -126,7 +127,7 @@ export async function updateProject(
     const update = async (): Promise<Project> => {
       const stored = await readProjectRecord(root, projectId).catch((cause: Error) => {
         scope.assertCurrent()
-        throw new UnreadableProjectError(cause.message, { cause })
+        throw new UnreadableProjectError(reasonOf(cause, 'errors.projectDamaged'), { cause })
       })
       scope.assertCurrent()
       if (!stored) throw new MissingProjectError(projectId)
@@ -250,7 +251,7 @@ export async function readProjectThumbnail(projectId: string): Promise<string | 
 /** The plan of a project that is not open. */
 export async function loadStoredPlan(projectId: string): Promise<ProjectPlan | null> {
   const project = await getProject(projectId)
-  if (!project) throw new Error(`Project not found: ${projectId}`)
+  if (!project) throw new MissingProjectError(projectId)
   return project.timeline?.plan ?? null
 }
 
@@ -318,7 +319,7 @@ export async function createBackupProject(
 ): Promise<Project> {
   const { backupName, fromVersion, toVersion } = request
   const source = await getProject(projectId)
-  if (!source) throw new Error(`Project not found: ${projectId}`)
+  if (!source) throw new MissingProjectError(projectId)
   const earlier = await findBackup(source)
   if (earlier) return earlier
   const backup = await copyProject(

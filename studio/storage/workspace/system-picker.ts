@@ -1,5 +1,6 @@
 import type { NativeEntry, PickKind } from '@quobrix/desktop-bridge/native-storage'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { AccountScopeChangedError, currentAccount } from '../session'
 import { freeFileName } from './exports'
 import {
@@ -72,7 +73,7 @@ export async function pickFolder(question: FolderQuestion): Promise<FileSystemDi
   const { title, isWorkspace, ...options } = question
   if (!hasNativeStorage()) {
     const { showDirectoryPicker } = browser()
-    if (!showDirectoryPicker) throw new Error('This browser cannot open folders. Use Chrome or Edge.')
+    if (!showDirectoryPicker) throw new TextError(newReason('errors.noFolders'))
     return showDirectoryPicker(options)
   }
   const kind = isWorkspace ? 'workspace' : 'directory'

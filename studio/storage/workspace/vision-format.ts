@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 /** A matte, fill or depth map as it is stored. Every frame is one picture of `width` × `height`. */
 export interface MatteManifest {
   /** Source seconds. */
@@ -29,7 +30,7 @@ export interface VisionJobState {
   done?: number
   total?: number
   fps?: number
-  error?: string
+  error?: Reason
   manifest?: MatteManifest
   filledShare?: number
 }

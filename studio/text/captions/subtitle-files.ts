@@ -1,3 +1,4 @@
+import { newReason, TextError } from '@/base/text-error'
 import { interfaceLanguage, translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -62,7 +63,7 @@ export function insertEmbeddedSubtitleTrack(
   const { items, tracks, setTracks, _addItems } = ItemsStore.getState()
   const clips = uniqueLinkedClips(items, media.id)
   if (clips.length === 0) {
-    throw new Error(translate('media.embeddedSubtitles.notPlaced', { name: media.fileName }))
+    throw new TextError(newReason('errors.subtitlesNotPlaced', { name: media.fileName }))
   }
   const { width, height, fps } = openTimelineCanvas()
   const transform = defaultCaptionBox(width, height)

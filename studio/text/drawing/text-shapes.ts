@@ -2,6 +2,7 @@ import { placePoint } from '@/animation/values/box-matrix'
 import { formatHexColor, parseHexColor } from '@/base/color'
 import type { Rect, Size } from '@/base/geometry'
 import { parseSvgPathData, rectanglePathData } from '@/base/svg-path-data'
+import { newReason, TextError } from '@/base/text-error'
 import type {
   LayerStyles,
   ShapeDraft,
@@ -12,7 +13,7 @@ import type {
   TextStroke,
 } from '@/document/records'
 import { MAX_SHAPE_VERTICES, shapePathOfCurves } from '@/document/values/shape-path'
-import { missingFontsMessage } from '../fonts/loading'
+import { missingFonts } from '../fonts/loading'
 import type { GlyphOutline } from '../records'
 import { glyphCurves } from './glyph-curves'
 import { outlineTextGlyphs } from './outlines'
@@ -38,7 +39,7 @@ const LOST_FIELDS: Partial<Record<keyof TextItem, string>> = {
 /** Takes the text as it shows at one frame. Strokes and shadows stay settings of the shapes. */
 export async function convertTextToShapes(item: TextItem, box: Size): Promise<TextOutlineResult> {
   const { glyphs, bars, layout, missing, unreadFamilies } = await outlineTextGlyphs(item, box, MAX_PATHS + 1)
-  if (glyphs.length === 0 && unreadFamilies.length > 0) throw new Error(missingFontsMessage(unreadFamilies))
+  if (glyphs.length === 0 && unreadFamilies.length > 0) throw new TextError(missingFonts(unreadFamilies))
   const { label, backgroundColor, backgroundRadius } = item
   const pathsByColor = new Map<string, ShapePath[]>()
   const add = (color: string, paths: readonly ShapePath[]) => {
@@ -57,7 +58,7 @@ export async function convertTextToShapes(item: TextItem, box: Size): Promise<Te
   const isTooLong =
     glyphs.length + bars.length + drafts.length > MAX_PATHS ||
     colors.some(([, paths]) => countVertices(paths) > MAX_SHAPE_VERTICES)
-  if (isTooLong) throw new Error('This text is too long to turn into shapes.')
+  if (isTooLong) throw new TextError(newReason('errors.textTooLong'))
 
   const stroke = item.stroke && item.stroke.width > 0 ? item.stroke : undefined
   const strokesApart = stroke !== undefined && colors.length > 1

@@ -45,7 +45,7 @@ it('stores good fonts with the project, draws with them at once, and tells why i
   ]
   const { added, failed } = await importProjectFonts(files, { projectId, guard: idle })
   expect(added.map(({ fileName }) => fileName)).toEqual(['Inter.woff2', 'Thai.woff2'])
-  expect(failed).toEqual([
+  expect(failed).toMatchObject([
     {
       fileName: 'Damaged.woff2',
       message: 'This font file is damaged or uses a format that cannot be read.',
@@ -82,11 +82,11 @@ it('admits one face for each style and weight of a family, and 64 files', () => 
   if (!regular.ok) throw new Error(regular.message)
   expect(regular.font.fileName).toBe('Brand.ttf')
   expect(admit({ min: 700, max: 700 }, [regular.font], '2').ok).toBe(true)
-  expect(admit({ min: 100, max: 900 }, [regular.font], '2')).toEqual({
+  expect(admit({ min: 100, max: 900 }, [regular.font], '2')).toMatchObject({
     ok: false,
     message: 'Brand 400 is already in the project.',
   })
-  expect(admit({ min: 700, max: 700 }, Array(64).fill(regular.font), '2')).toEqual({
+  expect(admit({ min: 700, max: 700 }, Array(64).fill(regular.font), '2')).toMatchObject({
     ok: false,
     message: 'A project holds at most 64 font files.',
   })

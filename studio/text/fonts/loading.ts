@@ -1,9 +1,10 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
 import { notices } from '@/base/notices'
 import { keepValue, storedList } from '@/base/stored-value'
-import { translateOr } from '@/base/translate'
+import { errorText, newReason } from '@/base/text-error'
 import { getLoadedProjectId } from '@/document/load/loaded-project'
 import type { TextItem } from '@/document/records'
 import { layoutText, sharedTextMeasurer } from '../layout/text-layout'
@@ -365,14 +366,10 @@ function tellMissingFonts(wanted: readonly string[], missing: readonly string[])
       news.push(family)
     }
   }
-  if (news.length > 0) notices.warning(missingFontsMessage(news))
+  if (news.length > 0) notices.warning(errorText(missingFonts(news)))
   if (news.length > 0 || toldFamilies.size < size) keepValue(TOLD_KEY, [...toldFamilies].slice(-MOST_TOLD))
 }
 
-export function missingFontsMessage(families: readonly string[]): string {
-  // The worker that exports has no texts, and logs this.
-  return translateOr('fonts.unavailable', '{{fonts}} could not be loaded. {{fallback}} is shown instead.', {
-    fonts: families.join(', '),
-    fallback: DEFAULT_FONT_FAMILY,
-  })
+export function missingFonts(families: readonly string[]): Reason {
+  return newReason('errors.fontsMissing', { fonts: families.join(', '), fallback: DEFAULT_FONT_FAMILY })
 }

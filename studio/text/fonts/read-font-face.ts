@@ -1,3 +1,4 @@
+import { newReason } from '@/base/text-error'
 import type { ImportedFontRecord } from '@/document/records'
 import type { FontReading, ReadFont } from '@/storage/ports'
 import { featuresIn } from './feature-tables'
@@ -5,10 +6,10 @@ import { toSfntBytes } from './font-file'
 import { DAMAGED_FONT, readSfntTables, SfntReader } from './sfnt'
 
 const REFUSALS = {
-  not_a_font: 'This is no font file. Choose a TTF, OTF, WOFF or WOFF2 file.',
-  collection: 'This file holds several fonts. Import each font as a file of its own.',
-  malformed: 'This font file is damaged or uses a format that cannot be read.',
-  restricted: "This font's licence does not allow embedding it in a project.",
+  not_a_font: newReason('errors.notAFont'),
+  collection: newReason('errors.fontCollection'),
+  malformed: newReason('errors.fontDamaged'),
+  restricted: newReason('errors.fontRestricted'),
 }
 
 const FORMATS: ReadonlyMap<string, ImportedFontRecord['format']> = new Map([
@@ -43,7 +44,7 @@ export async function readFontFace(bytes: Uint8Array<ArrayBuffer>): Promise<Font
 }
 
 function refuse(code: keyof typeof REFUSALS): FontReading {
-  return { ok: false, code, message: REFUSALS[code] }
+  return { ok: false, code, ...REFUSALS[code] }
 }
 
 function tagAt(bytes: Uint8Array, start: number): string {

@@ -10,5 +10,5 @@ export async function readFontFile(bytes: ArrayBuffer): Promise<FontReading> {
     new Uint8Array(bytes),
     LONGEST_READ_MS,
   )
-  return answer.ok ? (answer.value as FontReading) : { ok: false, code: 'malformed', message: answer.message }
+  return answer.ok ? (answer.value as FontReading) : { ...answer, code: 'malformed' }
 }

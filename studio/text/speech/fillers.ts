@@ -1,5 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import { linesNearClip, showsMiddle } from '@/document/core/caption-timing'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -146,7 +147,7 @@ export function findFillerRanges(transcript: Transcript, settings: FillerSetting
 }
 
 /** The vocabulary is English, and the times of a translation are not those of the speech. */
-export class NotSpokenEnglishError extends Error {
+export class NotSpokenEnglishError extends TextError {
   override name = 'NotSpokenEnglishError'
 }
 
@@ -203,7 +204,7 @@ function saidBy<Range extends SourceRange>(
 
 function assertSpokenEnglish({ language, outputMode = 'native' }: Transcript): void {
   if (outputMode === 'native' && (!language || language.split('-')[0] === 'en')) return
-  throw new NotSpokenEnglishError('Filler words are known only in English speech, not in translations.')
+  throw new NotSpokenEnglishError(newReason('errors.englishFillers'))
 }
 
 async function wordTimedTranscript(
@@ -225,7 +226,7 @@ async function wordTimedTranscript(
     deferTimelineSync: true,
     signal,
   })
-  if (job.status === 'cancelled') throw new Error('Transcription cancelled')
+  if (job.status === 'cancelled') throw new TextError(newReason('errors.transcriptionStopped'))
   return job.transcript
 }
 

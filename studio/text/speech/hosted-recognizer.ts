@@ -1,5 +1,6 @@
 import { type CaptionResult, requestCaptionGeneration } from '@/base/hosted-api'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import type { SourceRange } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
 import type { SpeechRecognizer, SpeechSegment } from './ports'
@@ -27,7 +28,7 @@ async function hearWindows(file: Blob, request: Request): Promise<SpeechSegment[
 
 async function hear(file: Blob, request: Request, range: SourceRange | undefined) {
   const account = hostedAccount()
-  if (!account) throw new Error('Sign in to use Quobrix’ caption service.')
+  if (!account) throw new TextError(newReason('errors.captionSignIn'))
   const { language, outputMode, durationSeconds = 0, signal, onProgress, onLanguage } = request
   const extractionStart = performance.now()
   onProgress?.({ stage: 'decoding', progress: 0 })

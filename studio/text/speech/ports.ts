@@ -1,4 +1,5 @@
 import { missingPort } from '@/base/missing-port'
+import { TextError } from '@/base/text-error'
 import type { SourceRange } from '@/storage/records'
 import type { LevelTrack } from './quiet-pauses'
 
@@ -37,7 +38,7 @@ export interface TranscriptionProgress {
 }
 
 /** The model could not be loaded, or is too large for this device. The message is for the person. */
-export class ModelUnavailableError extends Error {
+export class ModelUnavailableError extends TextError {
   override name = 'ModelUnavailableError'
 }
 

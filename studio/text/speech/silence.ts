@@ -1,6 +1,7 @@
 import { askNewWorker } from '@/base/ask-worker'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { reasonOf, TextError } from '@/base/text-error'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isNumber } from '@/document/values/stored-fields'
@@ -115,10 +116,11 @@ async function quietSound(
   { signal, words: readWords = storedWords }: SilenceOptions,
 ): Promise<SourceRange[]> {
   const source = await resolveMediaUrl(mediaId)
-  if (!source) throw new Error('Could not load media for silence detection')
+  if (!source) throw new TextError(reasonOf('Could not load media for silence detection', 'errors.notOpened'))
   const level = await speechPorts.soundLevels(source, spans, signal)
   signal?.throwIfAborted()
-  if (!level) throw new Error('Could not read the sound for silence detection')
+  if (!level)
+    throw new TextError(reasonOf('Could not read the sound for silence detection', 'errors.soundUnread'))
 
   const words = (await readWords(mediaId).catch(() => [])).toSorted((a, b) => a.start - b.start)
   const spoken = spans.map((span) => ({

@@ -12,6 +12,7 @@ import {
 } from 'mediabunny'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { SourceRange, StorageScope } from '@/storage/records'
 import { removeUnfinishedFile } from '@/storage/workspace/replace-file'
 import {
@@ -61,7 +62,7 @@ const FOLDER = 'speech-audio'
 /** The sample at the start must not be lost to rounding. */
 const START_SLACK_SECONDS = 1e-6
 
-const NO_TRACK = 'This file has no audio track that can be transcribed.'
+const NO_TRACK = newReason('errors.noSpeechTrack')
 
 const log = createLogger('SpeechAudio')
 
@@ -87,7 +88,7 @@ export async function extractTranscriptionAudio(
     await convert(input, output.target, trim, scope)
     const blob = await output.complete()
     scope.assertCurrent()
-    if (!blob?.size) throw new Error('Could not read the audio track from this file.')
+    if (!blob?.size) throw new TextError(newReason('errors.soundUnread'))
     return {
       blob,
       durationSeconds: window.end - window.start,
@@ -118,7 +119,7 @@ async function trimOf(
 ): Promise<{ start?: number; end?: number }> {
   if (!isRange) return truncated ? { end } : {}
   const track = await input.getPrimaryAudioTrack()
-  if (!track) throw new Error(NO_TRACK)
+  if (!track) throw new TextError(NO_TRACK)
   const timing = await timingOf(track)
   const first = Math.max(0, timing.firstTimestamp)
   return { start: Math.max(first, sampleStartAt(first + start, timing)), end: first + end }
@@ -134,7 +135,7 @@ async function timingOf(track: InputAudioTrack): Promise<SoundTiming> {
   const firstTimestamp = await track.getFirstTimestamp()
   const sampleRate = await track.getSampleRate()
   if (Number.isFinite(firstTimestamp) && sampleRate > 0) return { firstTimestamp, sampleRate }
-  throw new Error('Could not determine the selected audio timing.')
+  throw new TextError(reasonOf('Could not determine the selected audio timing.', 'errors.soundUnread'))
 }
 
 async function convert(
@@ -153,7 +154,7 @@ async function convert(
     showWarnings: false,
   })
   if (!conversion.isValid || !conversion.utilizedTracks.some((track) => track.isAudioTrack())) {
-    throw new Error(NO_TRACK)
+    throw new TextError(NO_TRACK)
   }
   const cancel = () => void conversion.cancel()
   scope.signal.addEventListener('abort', cancel)

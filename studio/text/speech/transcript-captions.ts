@@ -1,3 +1,4 @@
+import { reasonOf, TextError } from '@/base/text-error'
 import type {
   CaptionCue,
   CaptionItem,
@@ -28,7 +29,7 @@ export function assertTranscribable(
   { mimeType, duration }: Pick<MediaMetadata, 'mimeType' | 'duration'>,
 ): void {
   if (!/^(audio|video)\//.test(mimeType)) {
-    throw new Error('Only audio and video files can be transcribed')
+    throw new TextError(reasonOf('Only audio and video files can be transcribed', 'errors.needsSpeech'))
   }
   if (sourceRanges?.some(({ end }) => !Number.isFinite(duration) || end > duration)) {
     throw new Error('An explicit audio range is outside the recorded source duration.')

@@ -157,7 +157,7 @@ describe('a transcription', () => {
     const { transcribe } = speechPorts.speechRecognizer
     speechPorts.speechRecognizer.transcribe = (file, request) =>
       request.model === 'whisper-large'
-        ? { collect: () => Promise.reject(new ModelUnavailableError('Too large.')) }
+        ? { collect: () => Promise.reject(new ModelUnavailableError({ message: 'Too large.' })) }
         : transcribe(file, request)
     const onModelFallback = vi.fn()
     const job = await runMediaTranscriptionJob('talk', { model: 'whisper-large', onModelFallback })

@@ -1,5 +1,6 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { isAbortError } from '@/base/failures'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { needsCustomAudioDecoder } from '@/storage/library/audio-codecs'
@@ -79,7 +80,7 @@ export const mediaTranscriptionService = {
   /** From the stored transcript. */
   async enableTranscriptCaptions(mediaId: string, options?: CaptionAttachOptions): Promise<AttachResult> {
     const transcript = await getTranscript(mediaId)
-    if (!transcript) throw new Error('This media has no transcript yet.')
+    if (!transcript) throw new TextError(newReason('errors.noTranscript'))
     // An hour of speech has thousands of lines: they are worked out in a turn of their own, and kept for the edit.
     sourceCuesOf(transcript)
     await yieldToBrowserEventLoop()
@@ -140,7 +141,7 @@ async function transcribeMedia(mediaId: string, options: TranscriptionOptions = 
   const { model = FALLBACK_MODEL, quantization = 'hybrid' } = options
   const { language, outputMode = 'native' } = options
   if (outputMode === 'romanized' && model !== HOSTED_MODEL) {
-    throw new Error('Only Quobrix’ caption service writes speech in Latin letters. Sign in to use it.')
+    throw new TextError(newReason('errors.latinSignIn'))
   }
   const settings = { mediaId, model, quantization, language: language || undefined, outputMode }
   const { sourceRanges = options.clipIds && resolveTranscriptionRanges(mediaId, options.clipIds) } = options
@@ -163,10 +164,10 @@ function resolveTranscriptionRanges(mediaId: string, clipIds: readonly string[])
     (item) => wanted.has(item.id) && isSpeechClip(item) && item.mediaId === mediaId,
   )
   if (clips.length === 0 || clips.length < wanted.size) {
-    throw new Error('The selected clips are no longer available for caption generation.')
+    throw new TextError(newReason('errors.captionClipsGone'))
   }
   if (clips.some((clip) => clip.isReversed)) {
-    throw new Error('Generate captions before reversing this clip.')
+    throw new TextError(newReason('errors.captionsFirst'))
   }
   return computeClipSourceRanges(clips, useTimelineStore.getState().fps, getMediaMetadataById(mediaId)?.fps)
 }
@@ -175,11 +176,11 @@ async function executeTranscriptionJob(run: TranscriptionRun): Promise<Transcrip
   const { settings, options, signal, sourceRanges } = run
   const { mediaId } = settings
   const media = await getMedia(mediaId)
-  if (!media) throw new Error(`Media not found: ${mediaId}`)
+  if (!media) throw new TextError(reasonOf(`Media not found: ${mediaId}`, 'errors.assetGone'))
   signal.throwIfAborted()
   assertTranscribable({ sourceRanges: options.sourceRanges }, media)
   const file = await getMediaFileById(mediaId)
-  if (!file) throw new Error(`Could not load media file: ${media.fileName}`)
+  if (!file) throw new TextError(reasonOf(`Could not load media file: ${media.fileName}`, 'errors.notOpened'))
   signal.throwIfAborted()
   const sound = await resolveTranscriptionBlob(media, file)
   signal.throwIfAborted()
@@ -193,7 +194,8 @@ async function resolveTranscriptionBlob(media: MediaMetadata, file: Blob): Promi
   try {
     return await speechPorts.conformedAudio(media.id)
   } catch (cause) {
-    throw new Error(`Failed to prepare ${codec} audio for transcription`, { cause })
+    const message = `Failed to prepare ${codec} audio for transcription`
+    throw new TextError(reasonOf(message, 'errors.soundUnread'), { cause })
   }
 }
 
@@ -213,7 +215,7 @@ async function executeScopedTranscription(
     end: duration > 0 ? Math.min(end, duration) : end,
   }))
   if (playable.some(({ start, end }) => end <= start)) {
-    throw new Error('The selected clip has no audio in its source range.')
+    throw new TextError(newReason('errors.silentRange'))
   }
   const missing = subtractSourceRanges(playable, earlier?.sourceRanges ?? []).filter(
     ({ start, end }) => end - start >= SHORTEST_RANGE_SECONDS,
@@ -227,7 +229,8 @@ async function executeScopedTranscription(
       range,
     )
   }
-  if (!transcript) throw new Error('No transcript found for the selected source range.')
+  if (!transcript)
+    throw new TextError(reasonOf('No transcript found for the selected source range.', 'errors.noTranscript'))
   return transcript
 }
 

@@ -2,6 +2,7 @@ import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { lengthInFrames, secondsToFrames } from '@/base/seconds-to-frames'
 import { createStore } from '@/base/store'
+import { newReason, TextError } from '@/base/text-error'
 import { type TextKey, translate } from '@/base/translate'
 import { addItemOnNewTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
@@ -263,7 +264,7 @@ function nameTake({ blob, mimeType }: VoiceTake): File {
 
 async function saveVoiceRecording({ file, durationMs, startFrame, projectId }: UnsavedTake): Promise<void> {
   if (isSessionClosing()) return
-  if (file.size === 0) throw new Error('Recording produced no audio')
+  if (file.size === 0) throw new TextError(newReason('errors.recordingEmpty'))
   const { importRecordedAudio } = await import('@/storage/library/generated-media')
   const media = await importRecordedAudio(file, projectId, { fallbackDurationMs: durationMs })
   const isOpen = () => !isSessionClosing() && CurrentProjectStore.getState().currentProject?.id === projectId

@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
+import { reasonOf } from '@/base/text-error'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
@@ -40,7 +41,7 @@ export async function convertToShapes(
   }
   const canvas = workingCanvas(call.scope.compositionId)
   const prepared = await prepareShapeConversion(item, item.from, canvas, { ...USUAL_TRACE, ...trace }).catch(
-    (error: Error) => refuseInvalid(error.message),
+    (error: Error) => refuseInvalid(reasonOf(error)),
   )
   context.assertCurrent()
   const { drafts, box, skipped, source } = prepared
@@ -76,7 +77,7 @@ function outlineStrokePlan(
   const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
   const parent = ItemsStore.getState().itemById.get(item.transformParent?.parentItemId ?? '')
   const blocker = strokeOutlineBlocker(item, keyframes, parent)
-  if (blocker) refuseInvalid(STROKE_REFUSALS[blocker])
+  if (blocker) refuseInvalid(STROKE_REFUSALS[blocker].message)
   const [draft] = outlineStrokeDrafts(item, keyframes)
   if (!draft) return refuseInvalid('This stroke has no outline to convert.')
   const canvas = workingCanvas(scope.compositionId)

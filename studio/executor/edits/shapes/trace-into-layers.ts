@@ -1,6 +1,7 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
+import { reasonOf } from '@/base/text-error'
 import {
   discardTracePictures,
   importTracePictures,
@@ -88,7 +89,7 @@ function tracePlanWording({
       ...(isVector ? [`Colours, bottom first: ${shapes.map(({ color }) => color).join(', ')}.`] : []),
       ...(texts.length > 0 ? [`Text layers in Inter: ${lines.join('; ')}.`] : []),
       ...(cutouts.length > 0 ? [`Objects cut out above the picture: ${cutouts.length}.`] : []),
-      ...notes,
+      ...notes.map(({ message }) => message),
       target.itemId === undefined
         ? 'A composition of these layers is added beside the picture. One undo step.'
         : 'The clip becomes a composition of these layers in its place, keeping its id, box, timing, look and transform animation. One undo step.',
@@ -105,6 +106,6 @@ function land(preparation: TracePreparation, pictures: readonly TracedPicture[])
 }
 
 function refuseTrace(error: unknown): never {
-  if (error instanceof TraceRefusal) refuseInvalid(error.message)
+  if (error instanceof TraceRefusal) refuseInvalid(reasonOf(error))
   throw error
 }

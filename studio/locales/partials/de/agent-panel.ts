@@ -77,8 +77,6 @@ export default {
     done: 'Fertig',
     previewGone: 'Die Datei dieser Vorschau ist nicht mehr da. Bitte um eine neue.',
     plan: 'Schritte des Agenten',
-    historyFailed: 'Frühere Unterhaltungen konnten nicht gelesen werden.',
-    contextTooLong: 'Damit würde die Anfrage zu lang. Kürze erst den Entwurf.',
     sandbox: {
       title: 'Installiere bubblewrap (bwrap) und socat, dann fragt {{agent}} seltener nach.',
       why: 'Sie halten die Befehle in deinem Projekt.',
@@ -93,7 +91,6 @@ export default {
       stopped: 'Angehalten. Fertige Änderungen bleiben und lassen sich zurücknehmen.',
       paused: 'Anfrage angehalten. Dein Entwurf bleibt.',
       restored: 'Unterhaltung wiederhergestellt.',
-      interrupted: 'Wiederhergestellt. Die unterbrochene Anfrage wurde nicht neu gestartet.',
       choices: 'Wartet auf deine Auswahl',
       reviewEdit: 'Wartet, dass du die Änderung prüfst',
       sharePictures: 'Wartet, dass du Bilder freigibst',
@@ -110,18 +107,8 @@ export default {
       toAuto: 'Jetzt „Auto“: Änderungen laufen ohne Rückfrage.',
       toFullAccess: 'Jetzt „Auto“ mit Vollzugriff.',
       thought: 'Nachgedacht',
-      noAgent: 'Wähle vor dem Senden einen verfügbaren Agenten.',
-      tooLong: 'Bleib bei dieser Anfrage unter 16.000 Zeichen.',
-      failed: 'Der Agent konnte nicht fertig werden. Versuch es noch einmal.',
-      saveFailed:
-        'Die Änderung ist da, aber das Projekt ließ sich nicht speichern. Speichere es, bevor du es schließt, und wiederhole die Änderung nicht.',
       consent:
         'Was du auf der Startseite gewählt hast, geht mit dieser Anfrage an den Anbieter deines Agenten.',
-      signedOut: '{{agent}} ist abgemeldet. Melde dich an und versuche es noch einmal.',
-      refusedKey:
-        'Der Modelldienst hat den Schlüssel in {{key}} abgelehnt. Ersetze ihn, oder entferne ihn und melde dich bei {{agent}} an. Starte dann Quobrix neu.',
-      refusedOwnKey:
-        'Der Modelldienst hat den Schlüssel von {{agent}} abgelehnt. Ersetze ihn dort, wo du ihn eingetragen hast, und mach dann weiter. Fertige Änderungen bleiben erhalten.',
     },
     start: {
       history: 'Deine Unterhaltung wird vorbereitet …',

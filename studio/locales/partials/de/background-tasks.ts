@@ -13,8 +13,6 @@ export default {
     dismiss: 'Ausblenden',
     note: 'Alles läuft weiter, wenn du den Editor schließt. Die Ergebnisse liegen bei den Medien, wenn du zurückkommst.',
     landsHere: '{{label}} erscheint hier, sobald es fertig ist',
-    timelineClosed: 'Öffne die zugehörige Timeline, um es einzufügen.',
-    neverReached: 'Dieser Auftrag hat Quobrix nie erreicht, es wurde also nichts berechnet.',
     readyTitle: '{{title}} ist fertig',
     readyNotAdded: '{{title}} ist fertig, konnte aber nicht hinzugefügt werden',
     keepsTrying: 'Quobrix versucht es weiter, solange dieses Projekt offen ist.',

@@ -153,7 +153,6 @@ export default {
     ended: {
       held: '„{{name}}“ ist noch nicht exportiert',
       heldWhy: 'Das Studio wurde geschlossen, bevor der Export fertig war.',
-      lost: 'Das Studio wurde vor dem Export dieses Films geschlossen, und er konnte nicht aufbewahrt werden.',
       show: 'Zeigen',
       done: '„{{name}}“ ist fertig',
       failed: '„{{name}}“ konnte nicht exportiert werden',

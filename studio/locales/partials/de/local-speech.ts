@@ -16,7 +16,6 @@ export default {
     recordingHint:
       'Am besten eignet sich eine klare Aufnahme von einer Person; die ersten 30 Sekunden zählen. Sie bleibt auf diesem Gerät.',
     chooseRecording: 'Aufnahme wählen …',
-    recordingUnreadable: 'Diese Aufnahme lässt sich nicht lesen. Versuch es mit einer anderen Datei.',
     language: 'Sprache',
     detect: 'Automatisch erkennen',
     speed: 'Tempo',
@@ -27,11 +26,6 @@ export default {
     again: 'Neu erzeugen',
     add: 'Auf die Timeline legen',
     stop: 'Stopp',
-    unsupported: 'Dieser Browser kann die lokale Sprachausgabe Supertonic nicht ausführen.',
-    noText: 'Schreib den Text, der gesprochen werden soll.',
-    modelUnavailable:
-      'Das Stimmmodell konnte nicht geladen werden. Prüfe die Verbindung und versuch es noch einmal.',
-    notPlaced: 'Die Aufnahme liegt unter Assets, konnte aber nicht auf die Timeline gelegt werden.',
     stages: {
       configuration: 'Supertonic-Konfiguration wird geladen ...',
       models: 'Supertonic-Modelle werden mit {{backend}} geladen ...',

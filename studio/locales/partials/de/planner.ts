@@ -86,8 +86,6 @@ export default {
       add: 'Kommentieren',
       label: 'Kommentar zu den markierten Wörtern',
       placeholder: 'Was soll sich ändern?',
-      refused:
-        'Dieser Plan hat schon {{count}} offene Kommentare. Lass den Assistenten erst einige davon erledigen.',
     },
     sources: {
       label: 'Quellen',

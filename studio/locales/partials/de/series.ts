@@ -146,7 +146,6 @@ export default {
       updateText: 'Neue Folgen richten sich von nun an nach diesem Video. Fertige Folgen ändern sich nicht.',
       update: 'Stil übernehmen',
       updated: 'Neue Folgen von {{name}} richten sich nach diesem Video',
-      failed: 'Der Stil dieses Videos konnte nicht gelesen werden',
     },
   },
 }

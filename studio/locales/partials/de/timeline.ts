@@ -273,7 +273,6 @@ export default {
       done_one: 'Die Ebene ist jetzt {{count}} Form',
       done_other: 'Die Ebene besteht jetzt aus {{count}} Formen',
       notKept: 'Nicht übernommen: {{names}}',
-      failed: 'Die Ebene konnte nicht in Formen umgewandelt werden',
     },
     traceLayers: {
       working: 'Das Bild wird in Ebenen nachgezeichnet …',
@@ -339,7 +338,6 @@ export default {
       importFailed: 'Die Dateien konnten nicht importiert werden.',
       nothingImported: 'Die Dateien konnten nicht importiert werden',
       nonePlaceable: 'Die Dateien wurden importiert, hatten aber keinen Platz auf der Timeline.',
-      videoNotInspected: 'Das Video konnte nicht gelesen werden.',
       items_one: 'Element',
       items_other: 'Elemente',
       file: 'Neue Datei',

@@ -9,7 +9,6 @@ export default {
     task: '{{name}} wird verfolgt',
     done: '{{name}} ist verfolgt',
     doneHint: 'Im Menü eines Titels oder einer anderen Ebene lässt sich der Bewegungsspur folgen.',
-    clipChanged: 'Der Clip wurde inzwischen geändert, entfernt oder gesperrt. Versuch es noch einmal.',
     stopFollowing: 'Nicht mehr folgen',
     bakeFollow: 'Folgen in Keyframes umwandeln',
     noScenes: 'Es wurden keine Szenenwechsel gefunden',
@@ -31,7 +30,6 @@ export default {
         none: 'Sichtbar',
       },
       remove: 'Stabilisierung entfernen',
-      solved: 'Ebenen stehen nach der Kamera dieses Clips und passen zu seinem unruhigen Bild.',
     },
     reframe: {
       title: 'Für die Leinwand neu kadrieren',

@@ -56,10 +56,6 @@ export default {
     continue: 'Weiter',
     clone: 'Stimme klonen',
     errors: {
-      notFinite: 'Die Schnittzeiten müssen endliche Zahlen sein.',
-      noAudio: 'Die gewählte Datei hat keine Tonspur.',
-      empty: 'Die Auswahl ist leer.',
-      failed: 'Das Audio konnte nicht zugeschnitten werden.',
       unreadable: 'Diese Datei konnte nicht gelesen werden.',
       microphone:
         'Das Mikrofon konnte nicht geöffnet werden. Erlaube es im Browser und versuch es noch einmal.',

@@ -77,8 +77,6 @@ export default {
     done: 'Done',
     previewGone: 'The file of this preview is gone. Ask for a new one.',
     plan: 'Steps of the agent',
-    historyFailed: 'Earlier conversations could not be read.',
-    contextTooLong: 'This context would exceed the request limit. Shorten the draft before adding it.',
     sandbox: {
       title: 'Install bubblewrap (bwrap) and socat, and {{agent}} will ask you less.',
       why: 'They keep its commands inside your project.',
@@ -93,7 +91,6 @@ export default {
       stopped: 'Stopped. Completed edits are kept and can be undone.',
       paused: 'Request paused. Your draft is kept.',
       restored: 'Conversation restored.',
-      interrupted: 'Restored. The interrupted request was not restarted.',
       choices: 'Waiting for your choices',
       reviewEdit: 'Waiting for you to review the edit',
       sharePictures: 'Waiting for you to share pictures',
@@ -110,17 +107,7 @@ export default {
       toAuto: 'Switched to Auto. Edits run without asking.',
       toFullAccess: 'Switched to Auto with Full access.',
       thought: 'Thought',
-      noAgent: 'Choose an available agent before sending.',
-      tooLong: 'Keep this request under 16,000 characters.',
-      failed: 'The agent could not finish. Try again.',
-      saveFailed:
-        'The edit was applied, but the project could not be saved. Save the project before closing. Do not repeat the edit.',
       consent: 'What you chose on the home screen goes to your agent’s provider together with this request.',
-      signedOut: '{{agent}} is signed out. Sign in, then try again.',
-      refusedKey:
-        'The model service refused the key in {{key}}. Replace it, or remove it and sign in to {{agent}}. Then restart Quobrix.',
-      refusedOwnKey:
-        'The model service refused the key of {{agent}}. Replace it where you set it, then continue. Completed edits are kept.',
     },
     start: {
       history: 'Preparing your conversation...',

@@ -13,8 +13,6 @@ export default {
     dismiss: 'Dismiss',
     note: 'Work keeps running when you close the editor. Results are added to Assets when you come back.',
     landsHere: '{{label}} lands here when it is ready',
-    timelineClosed: 'Open its timeline to place it.',
-    neverReached: 'This work never reached Quobrix, so nothing was charged.',
     readyTitle: '{{title}} is ready',
     readyNotAdded: '{{title}} is ready but could not be added',
     keepsTrying: 'Quobrix keeps trying while this project is open.',

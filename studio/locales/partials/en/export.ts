@@ -151,7 +151,6 @@ export default {
     ended: {
       held: '“{{name}}” is not exported yet',
       heldWhy: 'The studio was closed before it was done.',
-      lost: 'The studio was closed before this film was exported, and it could not be kept.',
       show: 'Show',
       done: '“{{name}}” is ready',
       failed: '“{{name}}” could not be exported',

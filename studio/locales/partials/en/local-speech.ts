@@ -16,7 +16,6 @@ export default {
     recordingHint:
       'A clear recording of one person works best; the first 30 seconds are used. It stays on this device.',
     chooseRecording: 'Choose a recording…',
-    recordingUnreadable: 'This recording cannot be read. Try another file.',
     language: 'Language',
     detect: 'Detect automatically',
     speed: 'Speed',
@@ -27,10 +26,6 @@ export default {
     again: 'Generate again',
     add: 'Add to timeline',
     stop: 'Stop',
-    unsupported: 'This browser cannot run the local Supertonic TTS runtime.',
-    noText: 'Write the text to speak.',
-    modelUnavailable: 'The voice model could not be loaded. Check the connection and try again.',
-    notPlaced: 'The speech is in Assets, but it could not be placed on the timeline.',
     stages: {
       configuration: 'Loading Supertonic configuration...',
       models: 'Loading Supertonic models with {{backend}}...',

@@ -86,7 +86,6 @@ export default {
       add: 'Comment',
       label: 'Comment on the marked words',
       placeholder: 'What should change?',
-      refused: 'This plan holds {{count}} open comments. Have the assistant deal with some of them first.',
     },
     sources: {
       label: 'Sources',

@@ -145,7 +145,6 @@ export default {
       updateText: 'New episodes follow this video from now on. Episodes already made do not change.',
       update: 'Update the style',
       updated: 'New episodes of {{name}} follow this video',
-      failed: 'The style of this video could not be read',
     },
   },
 }

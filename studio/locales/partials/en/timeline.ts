@@ -271,7 +271,6 @@ export default {
       done_one: 'The layer is now {{count}} shape',
       done_other: 'The layer is now {{count}} shapes',
       notKept: 'Not kept: {{names}}',
-      failed: 'The layer could not be turned into shapes',
     },
     traceLayers: {
       working: 'Tracing the picture into layers…',
@@ -336,7 +335,6 @@ export default {
       importFailed: 'Unable to import dropped files.',
       nothingImported: 'Unable to import dropped files',
       nonePlaceable: 'Dropped files were imported, but none could be placed on the timeline.',
-      videoNotInspected: 'Unable to inspect dropped video.',
       items_one: 'dropped item',
       items_other: 'dropped items',
       file: 'New file',

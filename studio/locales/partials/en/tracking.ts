@@ -9,7 +9,6 @@ export default {
     task: 'Tracking {{name}}',
     done: '{{name}} is tracked',
     doneHint: 'Open the menu of a title or another layer to let it follow.',
-    clipChanged: 'The clip was changed, removed or locked meanwhile. Try again.',
     stopFollowing: 'Stop following',
     bakeFollow: 'Turn the follow into keyframes',
     noScenes: 'No scene changes were found',
@@ -31,7 +30,6 @@ export default {
         none: 'Visible',
       },
       remove: 'Remove stabilization',
-      solved: 'Layers are placed by the camera of this clip and fit its unsteady picture.',
     },
     reframe: {
       title: 'Reframe for the canvas',

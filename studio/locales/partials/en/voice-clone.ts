@@ -56,10 +56,6 @@ export default {
     continue: 'Continue',
     clone: 'Clone voice',
     errors: {
-      notFinite: 'Trim times must be finite.',
-      noAudio: 'The selected file has no audio track.',
-      empty: 'Trim selection is empty.',
-      failed: 'Failed to trim audio.',
       unreadable: 'This file could not be read.',
       microphone: 'The microphone could not be opened. Allow it in the browser and try again.',
     },

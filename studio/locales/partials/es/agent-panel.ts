@@ -77,8 +77,6 @@ export default {
     done: 'Listo',
     previewGone: 'El archivo de esta vista previa ya no está. Pide una nueva.',
     plan: 'Pasos del agente',
-    historyFailed: 'No se pudieron leer las conversaciones anteriores.',
-    contextTooLong: 'Con este contexto la petición sería demasiado larga. Acorta antes el borrador.',
     sandbox: {
       title: 'Instala bubblewrap (bwrap) y socat, y {{agent}} te preguntará menos.',
       why: 'Mantienen sus comandos dentro de tu proyecto.',
@@ -93,7 +91,6 @@ export default {
       stopped: 'Detenido. Las ediciones terminadas se conservan y se pueden deshacer.',
       paused: 'Petición en pausa. Tu borrador se conserva.',
       restored: 'Conversación restaurada.',
-      interrupted: 'Restaurada. La petición interrumpida no se reinició.',
       choices: 'Esperando tus elecciones',
       reviewEdit: 'Esperando a que revises la edición',
       sharePictures: 'Esperando a que compartas imágenes',
@@ -110,18 +107,8 @@ export default {
       toAuto: 'Ahora en Automático. Las ediciones se hacen sin preguntar.',
       toFullAccess: 'Ahora en Automático con acceso completo.',
       thought: 'Reflexión',
-      noAgent: 'Elige un agente disponible antes de enviar.',
-      tooLong: 'Mantén esta petición por debajo de 16 000 caracteres.',
-      failed: 'El agente no pudo terminar. Inténtalo de nuevo.',
-      saveFailed:
-        'La edición se aplicó, pero no se pudo guardar el proyecto. Guárdalo antes de cerrarlo y no repitas la edición.',
       consent:
         'Lo que elegiste en la pantalla de inicio se envía al proveedor de tu agente junto con esta petición.',
-      signedOut: '{{agent}} no tiene la sesión iniciada. Inicia sesión y vuelve a intentarlo.',
-      refusedKey:
-        'El servicio del modelo rechazó la clave de {{key}}. Cámbiala, o quítala e inicia sesión en {{agent}}. Después, reinicia Quobrix.',
-      refusedOwnKey:
-        'El servicio del modelo rechazó la clave de {{agent}}. Cámbiala donde la configuraste y continúa. Las ediciones terminadas se conservan.',
     },
     start: {
       history: 'Preparando tu conversación…',

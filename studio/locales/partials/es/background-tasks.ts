@@ -13,8 +13,6 @@ export default {
     dismiss: 'Descartar',
     note: 'Las tareas continúan aunque cierres el editor. Los resultados se añaden a Recursos cuando vuelves.',
     landsHere: '{{label}} aparecerá aquí cuando esté listo',
-    timelineClosed: 'Abre su línea de tiempo para colocarlo.',
-    neverReached: 'Este trabajo nunca llegó a Quobrix, así que no se ha cobrado nada.',
     readyTitle: '{{title}} está listo',
     readyNotAdded: '{{title}} está listo, pero no se pudo añadir',
     keepsTrying: 'Quobrix lo sigue intentando mientras este proyecto esté abierto.',

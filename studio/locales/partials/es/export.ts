@@ -153,7 +153,6 @@ export default {
     ended: {
       held: '“{{name}}” aún no se ha exportado',
       heldWhy: 'El estudio se cerró antes de que terminara.',
-      lost: 'El estudio se cerró antes de exportar esta película y no se pudo conservar.',
       show: 'Mostrar',
       done: '“{{name}}” está listo',
       failed: 'No se pudo exportar “{{name}}”',

@@ -16,7 +16,6 @@ export default {
     recordingHint:
       'Funciona mejor una grabación clara de una sola persona; se usan los primeros 30 segundos. No sale de este dispositivo.',
     chooseRecording: 'Elegir una grabación…',
-    recordingUnreadable: 'Esta grabación no se puede leer. Prueba con otro archivo.',
     language: 'Idioma',
     detect: 'Detectar automáticamente',
     speed: 'Velocidad',
@@ -27,10 +26,6 @@ export default {
     again: 'Generar de nuevo',
     add: 'Añadir a la línea de tiempo',
     stop: 'Detener',
-    unsupported: 'Este navegador no puede ejecutar la síntesis de voz local Supertonic.',
-    noText: 'Escribe el texto que se va a leer.',
-    modelUnavailable: 'No se pudo cargar el modelo de voz. Comprueba la conexión e inténtalo de nuevo.',
-    notPlaced: 'La voz está en Recursos, pero no se pudo colocar en la línea de tiempo.',
     stages: {
       configuration: 'Cargando la configuración de Supertonic...',
       models: 'Cargando los modelos de Supertonic con {{backend}}...',

@@ -86,8 +86,6 @@ export default {
       add: 'Comentar',
       label: 'Comentario sobre las palabras marcadas',
       placeholder: '¿Qué debería cambiar?',
-      refused:
-        'Este plan ya tiene {{count}} comentarios abiertos. Pide antes al asistente que resuelva algunos.',
     },
     sources: {
       label: 'Fuentes',

@@ -146,7 +146,6 @@ export default {
       updateText: 'Los episodios nuevos siguen este vídeo a partir de ahora. Los ya creados no cambian.',
       update: 'Actualizar el estilo',
       updated: 'Los episodios nuevos de {{name}} siguen este vídeo',
-      failed: 'No se pudo leer el estilo de este vídeo',
     },
   },
 }

@@ -273,7 +273,6 @@ export default {
       done_one: 'La capa ahora es {{count}} forma',
       done_other: 'La capa ahora son {{count}} formas',
       notKept: 'No se conserva: {{names}}',
-      failed: 'No se pudo convertir la capa en formas',
     },
     traceLayers: {
       working: 'Vectorizando la imagen en capas…',
@@ -339,7 +338,6 @@ export default {
       importFailed: 'No se pudieron importar los archivos.',
       nothingImported: 'No se pudieron importar los archivos',
       nonePlaceable: 'Los archivos se importaron, pero ninguno cabía en la línea de tiempo.',
-      videoNotInspected: 'No se pudo leer el video.',
       items_one: 'elemento',
       items_other: 'elementos',
       file: 'Archivo nuevo',

@@ -9,7 +9,6 @@ export default {
     task: 'Rastreando {{name}}',
     done: '{{name}}: rastreo listo',
     doneHint: 'Abre el menú de un título o de otra capa para que lo siga.',
-    clipChanged: 'Mientras tanto, el clip se modificó, se eliminó o se bloqueó. Inténtalo de nuevo.',
     stopFollowing: 'Dejar de seguir',
     bakeFollow: 'Convertir el seguimiento en fotogramas clave',
     noScenes: 'No se encontraron cambios de escena',
@@ -31,8 +30,6 @@ export default {
         none: 'Visibles',
       },
       remove: 'Quitar la estabilización',
-      solved:
-        'Hay capas colocadas según la cámara de este clip, que corresponden a su imagen sin estabilizar.',
     },
     reframe: {
       title: 'Reencuadrar para el lienzo',

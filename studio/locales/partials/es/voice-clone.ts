@@ -56,10 +56,6 @@ export default {
     continue: 'Continuar',
     clone: 'Clonar voz',
     errors: {
-      notFinite: 'Los tiempos de recorte deben ser finitos.',
-      noAudio: 'El archivo elegido no tiene pista de audio.',
-      empty: 'La selección de recorte está vacía.',
-      failed: 'No se pudo recortar el audio.',
       unreadable: 'No se pudo leer este archivo.',
       microphone: 'No se pudo abrir el micrófono. Permítelo en el navegador e inténtalo de nuevo.',
     },

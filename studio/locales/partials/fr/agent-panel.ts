@@ -78,8 +78,6 @@ export default {
     done: 'Terminé',
     previewGone: 'Le fichier de cet aperçu n’existe plus. Demandez-en un nouveau.',
     plan: 'Étapes de l’agent',
-    historyFailed: 'Les conversations précédentes n’ont pas pu être lues.',
-    contextTooLong: 'Avec ce contexte, la demande serait trop longue. Raccourcissez d’abord le brouillon.',
     sandbox: {
       title: 'Installez bubblewrap (bwrap) et socat : {{agent}} vous posera moins de questions.',
       why: 'Ils gardent ses commandes dans votre projet.',
@@ -94,7 +92,6 @@ export default {
       stopped: 'Arrêté. Les modifications terminées sont conservées et peuvent être annulées.',
       paused: 'Demande en pause. Votre brouillon est conservé.',
       restored: 'Conversation rétablie.',
-      interrupted: 'Rétablie. La demande interrompue n’a pas été relancée.',
       choices: 'En attente de vos choix',
       reviewEdit: 'En attente de votre relecture de la modification',
       sharePictures: 'En attente de votre accord pour partager des images',
@@ -111,18 +108,8 @@ export default {
       toAuto: 'Mode Auto : les modifications se font sans demander.',
       toFullAccess: 'Mode Auto avec accès complet.',
       thought: 'Réflexion',
-      noAgent: 'Choisissez un agent disponible avant d’envoyer.',
-      tooLong: 'Limitez cette demande à 16 000 caractères.',
-      failed: 'L’agent n’a pas pu terminer. Réessayez.',
-      saveFailed:
-        'La modification a été appliquée, mais le projet n’a pas pu être enregistré. Enregistrez-le avant de le fermer et ne répétez pas la modification.',
       consent:
         'Ce que vous avez choisi sur l’écran d’accueil est transmis au fournisseur de votre agent avec cette demande.',
-      signedOut: '{{agent}} est déconnecté. Connectez-vous, puis réessayez.',
-      refusedKey:
-        'Le service du modèle a refusé la clé de {{key}}. Remplacez-la, ou supprimez-la et connectez-vous à {{agent}}. Redémarrez ensuite Quobrix.',
-      refusedOwnKey:
-        'Le service du modèle a refusé la clé de {{agent}}. Remplacez-la là où vous l’avez définie, puis continuez. Les modifications terminées sont conservées.',
     },
     start: {
       history: 'Préparation de votre conversation…',

@@ -13,8 +13,6 @@ export default {
     dismiss: 'Fermer',
     note: 'Les tâches se poursuivent quand vous fermez l’éditeur. Les résultats rejoignent les médias à votre retour.',
     landsHere: '{{label}} : le résultat apparaîtra ici',
-    timelineClosed: 'Ouvrez sa timeline pour le placer.',
-    neverReached: 'Cette tâche n’est jamais parvenue à Quobrix : rien n’a été facturé.',
     readyTitle: '{{title}} est prêt',
     readyNotAdded: '{{title}} est prêt mais n’a pas pu être ajouté',
     keepsTrying: 'Quobrix réessaie tant que ce projet est ouvert.',

@@ -153,7 +153,6 @@ export default {
     ended: {
       held: '« {{name}} » n’est pas encore exporté',
       heldWhy: 'Le studio a été fermé avant la fin.',
-      lost: 'Le studio a été fermé avant l’export de ce film, qui n’a pas pu être conservé.',
       show: 'Afficher',
       done: '« {{name}} » est prêt',
       failed: 'Impossible d’exporter « {{name}} »',

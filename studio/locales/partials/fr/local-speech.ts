@@ -16,7 +16,6 @@ export default {
     recordingHint:
       'Un enregistrement net d’une seule personne convient le mieux ; les 30 premières secondes sont utilisées. Il reste sur cet appareil.',
     chooseRecording: 'Choisir un enregistrement…',
-    recordingUnreadable: 'Cet enregistrement est illisible. Essayez un autre fichier.',
     language: 'Langue',
     detect: 'Détecter automatiquement',
     speed: 'Vitesse',
@@ -27,10 +26,6 @@ export default {
     again: 'Générer à nouveau',
     add: 'Ajouter à la timeline',
     stop: 'Arrêter',
-    unsupported: 'Ce navigateur ne peut pas exécuter la synthèse vocale locale Supertonic.',
-    noText: 'Écrivez le texte à prononcer.',
-    modelUnavailable: 'Le modèle vocal n’a pas pu être chargé. Vérifiez la connexion et réessayez.',
-    notPlaced: 'La voix est dans les ressources, mais n’a pas pu être placée sur la timeline.',
     stages: {
       configuration: 'Chargement de la configuration de Supertonic...',
       models: 'Chargement des modèles Supertonic avec {{backend}}...',

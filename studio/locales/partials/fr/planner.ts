@@ -86,8 +86,6 @@ export default {
       add: 'Commenter',
       label: 'Commentaire sur les mots sélectionnés',
       placeholder: 'Que faut-il changer ?',
-      refused:
-        'Ce plan compte déjà {{count}} commentaires ouverts. Demandez d’abord à l’assistant d’en traiter quelques-uns.',
     },
     sources: {
       label: 'Sources',

@@ -145,7 +145,6 @@ export default {
       updateText: 'Les nouveaux épisodes suivent désormais cette vidéo. Ceux déjà créés ne changent pas.',
       update: 'Actualiser le style',
       updated: 'Les nouveaux épisodes de {{name}} suivent cette vidéo',
-      failed: 'Impossible de lire le style de cette vidéo',
     },
   },
 }

@@ -273,7 +273,6 @@ export default {
       done_one: 'Le calque est maintenant {{count}} forme',
       done_other: 'Le calque compte maintenant {{count}} formes',
       notKept: 'Non conservé : {{names}}',
-      failed: 'Le calque n’a pas pu être converti en formes',
     },
     traceLayers: {
       working: 'Vectorisation de l’image en calques…',
@@ -338,7 +337,6 @@ export default {
       importFailed: 'Impossible d’importer les fichiers déposés.',
       nothingImported: 'Impossible d’importer les fichiers déposés',
       nonePlaceable: 'Les fichiers déposés ont été importés, mais aucun n’a trouvé de place sur la timeline.',
-      videoNotInspected: 'Impossible de lire la vidéo déposée.',
       items_one: 'élément',
       items_other: 'éléments',
       file: 'Nouveau fichier',

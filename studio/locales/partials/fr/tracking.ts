@@ -9,7 +9,6 @@ export default {
     task: 'Tracking : {{name}}',
     done: '{{name}} : tracking terminé',
     doneHint: 'Ouvrez le menu d’un titre ou d’un autre calque pour qu’il suive ce tracking.',
-    clipChanged: 'Entre-temps, le clip a été modifié, supprimé ou verrouillé. Réessayez.',
     stopFollowing: 'Ne plus suivre',
     bakeFollow: 'Convertir le suivi en images clés',
     noScenes: 'Aucun changement de scène trouvé',
@@ -31,7 +30,6 @@ export default {
         none: 'Visibles',
       },
       remove: 'Supprimer la stabilisation',
-      solved: 'Des calques sont placés d’après la caméra de ce clip et correspondent à son image instable.',
     },
     reframe: {
       title: 'Recadrer pour le canevas',

@@ -56,10 +56,6 @@ export default {
     continue: 'Continuer',
     clone: 'Cloner la voix',
     errors: {
-      notFinite: 'Les temps de coupe doivent être finis.',
-      noAudio: 'Le fichier choisi n’a pas de piste audio.',
-      empty: 'La sélection est vide.',
-      failed: 'L’audio n’a pas pu être coupé.',
       unreadable: 'Ce fichier n’a pas pu être lu.',
       microphone: 'Le microphone n’a pas pu être ouvert. Autorisez-le dans le navigateur et réessayez.',
     },

@@ -13,8 +13,6 @@ export default {
     dismiss: '閉じる',
     note: 'エディターを閉じても処理は続きます。結果は次に開いたときにアセットに追加されます。',
     landsHere: '{{label}}は完了するとここに配置されます',
-    timelineClosed: '配置するには、そのタイムラインを開いてください。',
-    neverReached: 'この処理はQuobrixに届かなかったため、料金は発生していません。',
     readyTitle: '{{title}}の準備ができました',
     readyNotAdded: '{{title}}の準備はできましたが、追加できませんでした',
     keepsTrying: 'このプロジェクトを開いている間、Quobrixが再試行を続けます。',

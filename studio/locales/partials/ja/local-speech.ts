@@ -16,7 +16,6 @@ export default {
     recordingHint:
       '1 人がはっきり話している録音が最適です。最初の 30 秒を使います。録音はこのデバイスから出ません。',
     chooseRecording: '録音を選択…',
-    recordingUnreadable: 'この録音は読み込めません。別のファイルをお試しください。',
     language: '言語',
     detect: '自動検出',
     speed: '速度',
@@ -27,10 +26,6 @@ export default {
     again: 'もう一度生成',
     add: 'タイムラインに追加',
     stop: '停止',
-    unsupported: 'このブラウザではローカルの音声合成 Supertonic を実行できません。',
-    noText: '読み上げるテキストを入力してください。',
-    modelUnavailable: '音声モデルを読み込めませんでした。接続を確認して、もう一度お試しください。',
-    notPlaced: '音声は素材に保存されましたが、タイムラインに配置できませんでした。',
     stages: {
       configuration: 'Supertonic の設定を読み込み中...',
       models: 'Supertonic のモデルを {{backend}} で読み込み中...',

@@ -86,8 +86,6 @@ export default {
       add: 'コメント',
       label: '選択した言葉へのコメント',
       placeholder: '何を変えますか？',
-      refused:
-        'このプランには未対応のコメントが{{count}}件あります。先にアシスタントにいくつか対応してもらってください。',
     },
     sources: {
       label: '出典',

@@ -272,7 +272,6 @@ export default {
       done_one: 'レイヤーが{{count}}個のシェイプになりました',
       done_other: 'レイヤーが{{count}}個のシェイプになりました',
       notKept: '引き継がれないもの: {{names}}',
-      failed: 'レイヤーをシェイプに変換できませんでした',
     },
     traceLayers: {
       working: '画像をトレースしてレイヤーに変換しています…',
@@ -336,7 +335,6 @@ export default {
       importFailed: 'ドロップしたファイルを読み込めませんでした。',
       nothingImported: 'ドロップしたファイルを読み込めませんでした',
       nonePlaceable: 'ドロップしたファイルは読み込まれましたが、タイムラインに配置できませんでした。',
-      videoNotInspected: 'ドロップしたビデオを読み取れませんでした。',
       items_one: 'ドロップした項目',
       items_other: 'ドロップした項目',
       file: '新規ファイル',

@@ -78,8 +78,6 @@ export default {
     done: '완료',
     previewGone: '이 미리보기 파일이 더 이상 없습니다. 새로 요청하세요.',
     plan: '에이전트의 단계',
-    historyFailed: '이전 대화를 읽을 수 없습니다.',
-    contextTooLong: '이 내용을 넣으면 요청이 너무 길어집니다. 먼저 초안을 줄이세요.',
     sandbox: {
       title: 'bubblewrap(bwrap)과 socat을 설치하면 {{agent}}의 확인 요청이 줄어듭니다.',
       why: '명령이 프로젝트 안에서만 작동하게 합니다.',
@@ -94,7 +92,6 @@ export default {
       stopped: '멈췄습니다. 끝난 편집은 남아 있으며 실행 취소할 수 있습니다.',
       paused: '요청을 잠시 멈췄습니다. 초안은 남아 있습니다.',
       restored: '대화를 복원했습니다.',
-      interrupted: '복원했습니다. 중단된 요청은 다시 시작하지 않았습니다.',
       choices: '선택을 기다리는 중',
       reviewEdit: '편집 검토를 기다리는 중',
       sharePictures: '이미지 공유 허락을 기다리는 중',
@@ -111,17 +108,7 @@ export default {
       toAuto: '자동 모드로 바꿨습니다. 묻지 않고 편집합니다.',
       toFullAccess: '전체 접근 권한의 자동 모드로 바꿨습니다.',
       thought: '생각함',
-      noAgent: '보내기 전에 사용할 수 있는 에이전트를 선택하세요.',
-      tooLong: '이 요청은 16,000자 이내로 작성하세요.',
-      failed: '에이전트가 끝내지 못했습니다. 다시 시도하세요.',
-      saveFailed:
-        '편집은 적용됐지만 프로젝트를 저장하지 못했습니다. 닫기 전에 저장하고 편집을 반복하지 마세요.',
       consent: '홈 화면에서 선택한 내용이 이 요청과 함께 에이전트 제공업체로 전송됩니다.',
-      signedOut: '{{agent}}에서 로그아웃되었습니다. 로그인한 다음 다시 시도하세요.',
-      refusedKey:
-        '모델 서비스가 {{key}}의 키를 거부했습니다. 키를 바꾸거나, 키를 지우고 {{agent}}에 로그인하세요. 그런 다음 Quobrix를 다시 시작하세요.',
-      refusedOwnKey:
-        '모델 서비스가 {{agent}}의 키를 거부했습니다. 키를 설정한 곳에서 바꾼 다음 계속하세요. 완료된 편집은 유지됩니다.',
     },
     start: {
       history: '대화를 준비하는 중…',

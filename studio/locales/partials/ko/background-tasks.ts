@@ -13,8 +13,6 @@ export default {
     dismiss: '닫기',
     note: '편집기를 닫아도 작업은 계속됩니다. 결과는 다시 열었을 때 에셋에 추가됩니다.',
     landsHere: '완료되면 여기에 배치됩니다: {{label}}',
-    timelineClosed: '배치하려면 해당 타임라인을 여세요.',
-    neverReached: '이 작업은 Quobrix에 도달하지 않아 요금이 청구되지 않았습니다.',
     readyTitle: '{{title}} 준비 완료',
     readyNotAdded: '{{title}}이(가) 준비되었지만 추가할 수 없습니다',
     keepsTrying: '이 프로젝트가 열려 있는 동안 Quobrix가 계속 시도합니다.',

@@ -16,7 +16,6 @@ export default {
     recordingHint:
       '한 사람이 또렷하게 말하는 녹음이 가장 좋습니다. 처음 30초를 사용하며, 녹음은 이 기기에만 남습니다.',
     chooseRecording: '녹음 선택…',
-    recordingUnreadable: '이 녹음을 읽을 수 없습니다. 다른 파일을 사용해 보세요.',
     language: '언어',
     detect: '자동 감지',
     speed: '속도',
@@ -27,10 +26,6 @@ export default {
     again: '다시 생성',
     add: '타임라인에 추가',
     stop: '중지',
-    unsupported: '이 브라우저에서는 로컬 음성 합성 Supertonic을 실행할 수 없습니다.',
-    noText: '읽을 텍스트를 입력하세요.',
-    modelUnavailable: '음성 모델을 불러오지 못했습니다. 연결을 확인하고 다시 시도하세요.',
-    notPlaced: '음성은 에셋에 있지만 타임라인에 놓을 수 없었습니다.',
     stages: {
       configuration: 'Supertonic 설정을 불러오는 중...',
       models: '{{backend}}(으)로 Supertonic 모델을 불러오는 중...',

@@ -86,8 +86,6 @@ export default {
       add: '댓글',
       label: '선택한 단어에 댓글',
       placeholder: '무엇을 바꿀까요?',
-      refused:
-        '이 계획에는 처리되지 않은 댓글이 {{count}}개 있습니다. 먼저 어시스턴트에게 일부를 처리하게 하세요.',
     },
     sources: {
       label: '출처',

@@ -271,7 +271,6 @@ export default {
       done_one: '레이어가 도형 {{count}}개가 되었습니다',
       done_other: '레이어가 도형 {{count}}개가 되었습니다',
       notKept: '유지되지 않음: {{names}}',
-      failed: '레이어를 도형으로 변환하지 못했습니다',
     },
     traceLayers: {
       working: '이미지를 추적하여 레이어로 변환하는 중…',
@@ -335,7 +334,6 @@ export default {
       importFailed: '놓은 파일을 가져올 수 없습니다.',
       nothingImported: '놓은 파일을 가져올 수 없습니다',
       nonePlaceable: '놓은 파일을 가져왔지만 타임라인에 배치하지 못했습니다.',
-      videoNotInspected: '놓은 비디오를 읽을 수 없습니다.',
       items_one: '놓은 항목',
       items_other: '놓은 항목',
       file: '새 파일',

@@ -9,7 +9,6 @@ export default {
     task: '{{name}} 추적 중',
     done: '{{name}} 추적 완료',
     doneHint: '타이틀이나 다른 레이어의 메뉴에서 따라가게 할 수 있습니다.',
-    clipChanged: '그사이 클립이 변경되거나 제거되거나 잠겼습니다. 다시 시도하세요.',
     stopFollowing: '따라가기 중지',
     bakeFollow: '따라가기를 키프레임으로 변환',
     noScenes: '장면 전환을 찾지 못했습니다',
@@ -31,7 +30,6 @@ export default {
         none: '표시',
       },
       remove: '손떨림 보정 제거',
-      solved: '이 클립의 카메라에 맞춰 배치한 레이어가 보정 전 영상에 맞춰져 있습니다.',
     },
     reframe: {
       title: '캔버스에 맞게 리프레임',

@@ -56,10 +56,6 @@ export default {
     continue: '계속',
     clone: '목소리 복제',
     errors: {
-      notFinite: '자르기 시간은 유한한 값이어야 합니다.',
-      noAudio: '선택한 파일에 오디오 트랙이 없습니다.',
-      empty: '자르기 선택이 비어 있습니다.',
-      failed: '오디오를 자르지 못했습니다.',
       unreadable: '이 파일을 읽을 수 없습니다.',
       microphone: '마이크를 열 수 없습니다. 브라우저에서 허용하고 다시 시도하세요.',
     },

@@ -78,8 +78,6 @@ export default {
     done: 'Concluído',
     previewGone: 'O arquivo desta prévia não existe mais. Peça uma nova.',
     plan: 'Passos do agente',
-    historyFailed: 'Não foi possível ler as conversas anteriores.',
-    contextTooLong: 'Com esse contexto, o pedido ficaria longo demais. Encurte o rascunho antes.',
     sandbox: {
       title: 'Instale o bubblewrap (bwrap) e o socat, e {{agent}} vai perguntar menos.',
       why: 'Eles mantêm os comandos dentro do seu projeto.',
@@ -94,7 +92,6 @@ export default {
       stopped: 'Parado. As edições concluídas ficam e podem ser desfeitas.',
       paused: 'Pedido em pausa. Seu rascunho foi mantido.',
       restored: 'Conversa restaurada.',
-      interrupted: 'Restaurada. O pedido interrompido não foi reiniciado.',
       choices: 'Aguardando suas escolhas',
       reviewEdit: 'Aguardando você revisar a edição',
       sharePictures: 'Aguardando você compartilhar imagens',
@@ -111,17 +108,7 @@ export default {
       toAuto: 'Agora em Automático. As edições acontecem sem perguntar.',
       toFullAccess: 'Agora em Automático com acesso total.',
       thought: 'Reflexão',
-      noAgent: 'Escolha um agente disponível antes de enviar.',
-      tooLong: 'Mantenha este pedido abaixo de 16.000 caracteres.',
-      failed: 'O agente não conseguiu terminar. Tente de novo.',
-      saveFailed:
-        'A edição foi aplicada, mas não foi possível salvar o projeto. Salve antes de fechar e não repita a edição.',
       consent: 'O que você escolheu na tela inicial vai para o provedor do seu agente junto com este pedido.',
-      signedOut: '{{agent}} está sem login. Entre na conta e tente de novo.',
-      refusedKey:
-        'O serviço do modelo recusou a chave em {{key}}. Troque a chave, ou remova-a e entre na conta de {{agent}}. Depois, reinicie o Quobrix.',
-      refusedOwnKey:
-        'O serviço do modelo recusou a chave de {{agent}}. Troque-a onde você a definiu e continue. As edições concluídas foram mantidas.',
     },
     start: {
       history: 'Preparando sua conversa…',

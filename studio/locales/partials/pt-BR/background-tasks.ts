@@ -13,8 +13,6 @@ export default {
     dismiss: 'Dispensar',
     note: 'As tarefas continuam quando você fecha o editor. Os resultados entram na Mídia quando você volta.',
     landsHere: '{{label}} aparecerá aqui quando estiver pronto',
-    timelineClosed: 'Abra a linha do tempo dele para posicioná-lo.',
-    neverReached: 'Este trabalho não chegou à Quobrix, então nada foi cobrado.',
     readyTitle: '{{title}} está pronto',
     readyNotAdded: '{{title}} está pronto, mas não pôde ser adicionado',
     keepsTrying: 'A Quobrix continua tentando enquanto este projeto estiver aberto.',

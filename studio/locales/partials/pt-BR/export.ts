@@ -152,7 +152,6 @@ export default {
     ended: {
       held: '“{{name}}” ainda não foi exportado',
       heldWhy: 'O estúdio foi fechado antes de terminar.',
-      lost: 'O estúdio foi fechado antes de exportar este filme, e não foi possível guardá-lo.',
       show: 'Mostrar',
       done: '“{{name}}” está pronto',
       failed: 'Não foi possível exportar “{{name}}”',

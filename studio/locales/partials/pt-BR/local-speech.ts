@@ -16,7 +16,6 @@ export default {
     recordingHint:
       'Uma gravação nítida de uma só pessoa funciona melhor; os primeiros 30 segundos são usados. Ela não sai deste dispositivo.',
     chooseRecording: 'Escolher uma gravação…',
-    recordingUnreadable: 'Não foi possível ler esta gravação. Tente outro arquivo.',
     language: 'Idioma',
     detect: 'Detectar automaticamente',
     speed: 'Velocidade',
@@ -27,10 +26,6 @@ export default {
     again: 'Gerar de novo',
     add: 'Adicionar à timeline',
     stop: 'Parar',
-    unsupported: 'Este navegador não consegue executar a síntese de voz local Supertonic.',
-    noText: 'Escreva o texto a ser falado.',
-    modelUnavailable: 'Não foi possível carregar o modelo de voz. Verifique a conexão e tente de novo.',
-    notPlaced: 'A fala está nos recursos, mas não pôde ser colocada na timeline.',
     stages: {
       configuration: 'Carregando a configuração do Supertonic...',
       models: 'Carregando os modelos do Supertonic com {{backend}}...',

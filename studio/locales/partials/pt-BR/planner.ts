@@ -86,8 +86,6 @@ export default {
       add: 'Comentar',
       label: 'Comentário sobre as palavras marcadas',
       placeholder: 'O que deve mudar?',
-      refused:
-        'Este plano já tem {{count}} comentários em aberto. Peça antes ao assistente que resolva alguns.',
     },
     sources: {
       label: 'Fontes',

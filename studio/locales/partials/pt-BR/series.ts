@@ -145,7 +145,6 @@ export default {
       updateText: 'Os novos episódios seguem este vídeo a partir de agora. Os que já existem não mudam.',
       update: 'Atualizar o estilo',
       updated: 'Os novos episódios de {{name}} seguem este vídeo',
-      failed: 'Não foi possível ler o estilo deste vídeo',
     },
   },
 }

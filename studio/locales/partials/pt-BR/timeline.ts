@@ -272,7 +272,6 @@ export default {
       done_one: 'A camada agora é {{count}} forma',
       done_other: 'A camada agora são {{count}} formas',
       notKept: 'Não mantido: {{names}}',
-      failed: 'Não foi possível converter a camada em formas',
     },
     traceLayers: {
       working: 'Vetorizando a imagem em camadas…',
@@ -337,7 +336,6 @@ export default {
       importFailed: 'Não foi possível importar os arquivos.',
       nothingImported: 'Não foi possível importar os arquivos',
       nonePlaceable: 'Os arquivos foram importados, mas nenhum coube na linha do tempo.',
-      videoNotInspected: 'Não foi possível ler o vídeo.',
       items_one: 'item',
       items_other: 'itens',
       file: 'Novo arquivo',

@@ -9,7 +9,6 @@ export default {
     task: 'Rastreando {{name}}',
     done: '{{name}}: rastreamento pronto',
     doneHint: 'Abra o menu de um título ou de outra camada para que ela siga o rastreamento.',
-    clipChanged: 'O clipe foi alterado, removido ou bloqueado nesse meio-tempo. Tente novamente.',
     stopFollowing: 'Parar de seguir',
     bakeFollow: 'Converter em quadros-chave',
     noScenes: 'Nenhuma mudança de cena encontrada',
@@ -31,7 +30,6 @@ export default {
         none: 'Visíveis',
       },
       remove: 'Remover estabilização',
-      solved: 'Há camadas posicionadas pela câmera deste clipe, que correspondem à imagem sem estabilização.',
     },
     reframe: {
       title: 'Reenquadrar para o canvas',

@@ -56,10 +56,6 @@ export default {
     continue: 'Continuar',
     clone: 'Clonar voz',
     errors: {
-      notFinite: 'Os tempos de corte devem ser finitos.',
-      noAudio: 'O arquivo escolhido não tem faixa de áudio.',
-      empty: 'A seleção de corte está vazia.',
-      failed: 'Não foi possível recortar o áudio.',
       unreadable: 'Não foi possível ler este arquivo.',
       microphone: 'Não foi possível abrir o microfone. Permita-o no navegador e tente de novo.',
     },

@@ -77,8 +77,6 @@ export default {
     done: 'Bitti',
     previewGone: 'Bu önizlemenin dosyası artık yok. Yenisini isteyin.',
     plan: 'Ajanın adımları',
-    historyFailed: 'Önceki konuşmalar okunamadı.',
-    contextTooLong: 'Bu bağlamla istek çok uzun olur. Önce taslağı kısaltın.',
     sandbox: {
       title: 'bubblewrap (bwrap) ve socat’ı yükleyin, {{agent}} size daha az sorsun.',
       why: 'Komutların projenizin dışına çıkmasını önlerler.',
@@ -93,7 +91,6 @@ export default {
       stopped: 'Durduruldu. Biten düzenlemeler kalır ve geri alınabilir.',
       paused: 'İstek duraklatıldı. Taslağınız duruyor.',
       restored: 'Konuşma geri yüklendi.',
-      interrupted: 'Geri yüklendi. Yarıda kalan istek yeniden başlatılmadı.',
       choices: 'Seçimleriniz bekleniyor',
       reviewEdit: 'Düzenlemeyi incelemeniz bekleniyor',
       sharePictures: 'Görüntü paylaşmanız bekleniyor',
@@ -110,17 +107,7 @@ export default {
       toAuto: 'Otomatik kipe geçildi. Düzenlemeler sorulmadan yapılır.',
       toFullAccess: 'Tam erişimli otomatik kipe geçildi.',
       thought: 'Düşündü',
-      noAgent: 'Göndermeden önce kullanılabilir bir ajan seçin.',
-      tooLong: 'Bu isteği 16.000 karakterin altında tutun.',
-      failed: 'Ajan bitiremedi. Yeniden deneyin.',
-      saveFailed:
-        'Düzenleme uygulandı ama proje kaydedilemedi. Kapatmadan önce kaydedin ve düzenlemeyi yinelemeyin.',
       consent: 'Ana ekranda seçtikleriniz bu istekle birlikte ajanınızın sağlayıcısına gider.',
-      signedOut: '{{agent}} oturumu kapalı. Oturum açıp yeniden deneyin.',
-      refusedKey:
-        'Model hizmeti {{key}} içindeki anahtarı reddetti. Anahtarı değiştirin ya da kaldırıp {{agent}} hesabınızda oturum açın. Ardından Quobrix’i yeniden başlatın.',
-      refusedOwnKey:
-        'Model hizmeti {{agent}} anahtarını reddetti. Anahtarı ayarladığınız yerde değiştirip devam edin. Tamamlanan düzenlemeler korunur.',
     },
     start: {
       history: 'Konuşmanız hazırlanıyor…',

@@ -13,8 +13,6 @@ export default {
     dismiss: 'Kapat',
     note: 'Düzenleyiciyi kapattığınızda işler sürer. Döndüğünüzde sonuçlar medyaya eklenir.',
     landsHere: '{{label}} hazır olunca burada görünür',
-    timelineClosed: 'Yerleştirmek için ait olduğu zaman çizelgesini açın.',
-    neverReached: 'Bu iş Quobrix’e hiç ulaşmadı, bu yüzden ücret alınmadı.',
     readyTitle: '{{title}} hazır',
     readyNotAdded: '{{title}} hazır ama eklenemedi',
     keepsTrying: 'Bu proje açık olduğu sürece Quobrix denemeye devam eder.',

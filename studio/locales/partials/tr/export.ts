@@ -152,7 +152,6 @@ export default {
     ended: {
       held: '“{{name}}” henüz dışa aktarılmadı',
       heldWhy: 'Stüdyo, iş bitmeden kapatıldı.',
-      lost: 'Stüdyo bu film dışa aktarılmadan kapatıldı ve film saklanamadı.',
       show: 'Göster',
       done: '“{{name}}” hazır',
       failed: '“{{name}}” dışa aktarılamadı',

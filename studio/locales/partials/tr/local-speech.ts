@@ -16,7 +16,6 @@ export default {
     recordingHint:
       'En iyi sonuç tek kişinin net bir kaydıyla alınır; ilk 30 saniyesi kullanılır. Kayıt bu cihazda kalır.',
     chooseRecording: 'Kayıt seç…',
-    recordingUnreadable: 'Bu kayıt okunamıyor. Başka bir dosya deneyin.',
     language: 'Dil',
     detect: 'Otomatik algıla',
     speed: 'Hız',
@@ -27,10 +26,6 @@ export default {
     again: 'Yeniden oluştur',
     add: 'Zaman çizelgesine ekle',
     stop: 'Durdur',
-    unsupported: 'Bu tarayıcı yerel Supertonic ses sentezini çalıştıramıyor.',
-    noText: 'Seslendirilecek metni yazın.',
-    modelUnavailable: 'Ses modeli yüklenemedi. Bağlantıyı kontrol edip yeniden deneyin.',
-    notPlaced: 'Konuşma varlıklarda, ancak zaman çizelgesine yerleştirilemedi.',
     stages: {
       configuration: 'Supertonic yapılandırması yükleniyor...',
       models: 'Supertonic modelleri {{backend}} ile yükleniyor...',

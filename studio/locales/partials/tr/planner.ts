@@ -86,7 +86,6 @@ export default {
       add: 'Yorum yap',
       label: 'İşaretli sözcüklere yorum',
       placeholder: 'Ne değişmeli?',
-      refused: 'Bu planda {{count}} açık yorum var. Önce asistan bazılarını ele alsın.',
     },
     sources: {
       label: 'Kaynaklar',

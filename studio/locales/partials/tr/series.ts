@@ -144,7 +144,6 @@ export default {
       updateText: 'Yeni bölümler bundan sonra bu videoya uyar. Yapılmış bölümler değişmez.',
       update: 'Tarzı güncelle',
       updated: '{{name}} serisinin yeni bölümleri bu videoya uyar',
-      failed: 'Bu videonun tarzı okunamadı',
     },
   },
 }

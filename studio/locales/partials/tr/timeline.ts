@@ -272,7 +272,6 @@ export default {
       done_one: 'Katman artık {{count}} şekil',
       done_other: 'Katman artık {{count}} şekil',
       notKept: 'Korunmayanlar: {{names}}',
-      failed: 'Katman şekillere dönüştürülemedi',
     },
     traceLayers: {
       working: 'Resim katmanlara çiziliyor…',
@@ -337,7 +336,6 @@ export default {
       importFailed: 'Bırakılan dosyalar içe aktarılamadı.',
       nothingImported: 'Bırakılan dosyalar içe aktarılamadı',
       nonePlaceable: 'Bırakılan dosyalar içe aktarıldı, ancak hiçbiri zaman çizelgesine yerleştirilemedi.',
-      videoNotInspected: 'Bırakılan video okunamadı.',
       items_one: 'öğe',
       items_other: 'öğe',
       file: 'Yeni dosya',

@@ -9,7 +9,6 @@ export default {
     task: '{{name}} takip ediliyor',
     done: '{{name}} takibi hazır',
     doneHint: 'Bir başlığın veya başka bir katmanın menüsünden bu takibi izletebilirsiniz.',
-    clipChanged: 'Klip bu sırada değiştirildi, silindi veya kilitlendi. Yeniden deneyin.',
     stopFollowing: 'İzlemeyi bırak',
     bakeFollow: 'İzlemeyi anahtar karelere dönüştür',
     noScenes: 'Sahne değişimi bulunamadı',
@@ -31,7 +30,6 @@ export default {
         none: 'Görünür',
       },
       remove: 'Sabitlemeyi kaldır',
-      solved: 'Bazı katmanlar bu klibin kamerasına göre yerleştirildi ve sabitlenmemiş görüntüye uyuyor.',
     },
     reframe: {
       title: 'Tuvale göre yeniden kadrajla',

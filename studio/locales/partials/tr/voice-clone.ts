@@ -56,10 +56,6 @@ export default {
     continue: 'Devam',
     clone: 'Sesi klonla',
     errors: {
-      notFinite: 'Kırpma zamanları sonlu olmalıdır.',
-      noAudio: 'Seçilen dosyada ses parçası yok.',
-      empty: 'Kırpma seçimi boş.',
-      failed: 'Ses kırpılamadı.',
       unreadable: 'Bu dosya okunamadı.',
       microphone: 'Mikrofon açılamadı. Tarayıcıda izin verip yeniden deneyin.',
     },

@@ -13,8 +13,6 @@ export default {
     dismiss: '移除',
     note: '关闭编辑器后，任务仍会继续运行。下次打开时，结果会自动添加到“素材”。',
     landsHere: '{{label}}完成后会放在这里',
-    timelineClosed: '请打开对应的时间线以放置它。',
-    neverReached: '此任务未送达 Quobrix，因此未收取任何费用。',
     readyTitle: '{{title}}已就绪',
     readyNotAdded: '{{title}}已就绪，但无法添加',
     keepsTrying: '此项目打开期间，Quobrix 会继续尝试。',

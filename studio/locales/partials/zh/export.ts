@@ -149,7 +149,6 @@ export default {
     ended: {
       held: '“{{name}}”尚未导出',
       heldWhy: '工作室在完成之前被关闭了。',
-      lost: '工作室在导出此影片之前被关闭，影片未能保留。',
       show: '查看',
       done: '“{{name}}”已导出',
       failed: '无法导出“{{name}}”',

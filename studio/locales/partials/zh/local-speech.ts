@@ -15,7 +15,6 @@ export default {
     recordedVoice: '录音中的声音…',
     recordingHint: '单人清晰说话的录音效果最佳；将使用前 30 秒。录音不会离开此设备。',
     chooseRecording: '选择录音…',
-    recordingUnreadable: '无法读取此录音。请换一个文件。',
     language: '语言',
     detect: '自动检测',
     speed: '语速',
@@ -26,10 +25,6 @@ export default {
     again: '重新生成',
     add: '添加到时间线',
     stop: '停止',
-    unsupported: '此浏览器无法运行本地语音合成 Supertonic。',
-    noText: '请输入要朗读的文本。',
-    modelUnavailable: '无法加载语音模型。请检查网络连接后重试。',
-    notPlaced: '语音已保存到素材，但无法放到时间线上。',
     stages: {
       configuration: '正在加载 Supertonic 配置...',
       models: '正在使用 {{backend}} 加载 Supertonic 模型...',

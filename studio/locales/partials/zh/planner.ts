@@ -86,7 +86,6 @@ export default {
       add: '评论',
       label: '对选中文字的评论',
       placeholder: '应该改什么？',
-      refused: '此计划已有 {{count}} 条未处理的评论。请先让助手处理其中一些。',
     },
     sources: {
       label: '来源',

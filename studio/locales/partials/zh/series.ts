@@ -140,7 +140,6 @@ export default {
       updateText: '今后的新剧集将遵循此视频。已制作的各集不会改变。',
       update: '更新风格',
       updated: '{{name}} 的新剧集将遵循此视频',
-      failed: '无法读取此视频的风格',
     },
   },
 }

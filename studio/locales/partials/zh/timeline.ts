@@ -271,7 +271,6 @@ export default {
       done_one: '图层现在是 {{count}} 个形状',
       done_other: '图层现在是 {{count}} 个形状',
       notKept: '未保留：{{names}}',
-      failed: '无法将图层转换为形状',
     },
     traceLayers: {
       working: '正在将图片描摹为图层…',
@@ -334,7 +333,6 @@ export default {
       importFailed: '无法导入拖放的文件。',
       nothingImported: '无法导入拖放的文件',
       nonePlaceable: '拖放的文件已导入，但都无法放到时间线上。',
-      videoNotInspected: '无法读取拖放的视频。',
       items_one: '个素材',
       items_other: '个素材',
       file: '新文件',

@@ -9,7 +9,6 @@ export default {
     task: '正在跟踪{{name}}',
     done: '{{name}}已完成跟踪',
     doneHint: '打开标题或其他图层的菜单，即可让它跟随。',
-    clipChanged: '片段在此期间被更改、移除或锁定。请重试。',
     stopFollowing: '停止跟随',
     bakeFollow: '将跟随转换为关键帧',
     noScenes: '未找到场景切换',
@@ -31,7 +30,6 @@ export default {
         none: '显示',
       },
       remove: '移除防抖',
-      solved: '有图层按此片段的镜头放置，与未稳定的画面对应。',
     },
     reframe: {
       title: '按画布重新构图',

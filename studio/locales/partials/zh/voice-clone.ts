@@ -54,10 +54,6 @@ export default {
     continue: '继续',
     clone: '克隆声音',
     errors: {
-      notFinite: '裁剪时间必须是有限值。',
-      noAudio: '所选文件没有音轨。',
-      empty: '裁剪选区为空。',
-      failed: '无法裁剪音频。',
       unreadable: '无法读取此文件。',
       microphone: '无法打开麦克风。请在浏览器中允许后重试。',
     },

@@ -1,6 +1,7 @@
 import { callReaderWorker } from '@/assets/bounded-reading'
 import { context2D } from '@/base/canvas-pool'
 import type { Rect, Size } from '@/base/geometry'
+import { TextError } from '@/base/text-error'
 import type { Crop } from '@/document/records'
 import type { PicturePixels } from './palette'
 import type { TracedPlan, TraceRequest } from './trace-plan'
@@ -53,7 +54,7 @@ export async function runTrace(request: TraceRequest): Promise<TracedPlan> {
   try {
     const transfer = [request.pixels.data.buffer]
     const answer = await callReaderWorker(worker, request, transfer, LONGEST_TRACE_MS)
-    if (!answer.ok) throw new Error(answer.message)
+    if (!answer.ok) throw new TextError(answer)
     return answer.value as TracedPlan
   } finally {
     worker.terminate()

@@ -185,7 +185,7 @@ test('context goes below the draft as long as a request can carry it', () => {
   expect(store.getState().draft).toBe('Cut it\n\nto the beat')
   const room = 16_000 - store.getState().draft.length - 2
   expect(addToDraft(store, 'x'.repeat(room + 1))).toBe(false)
-  expect(store.getState()).toMatchObject({ draft: 'Cut it\n\nto the beat', error: expect.any(String) })
+  expect(store.getState()).toMatchObject({ draft: 'Cut it\n\nto the beat', error: expect.any(Object) })
   expect(addToDraft(store, 'x'.repeat(room))).toBe(true)
   store.setState({ draft: '', phase: 'working' })
   expect(addToDraft(store, 'more')).toBe(false)

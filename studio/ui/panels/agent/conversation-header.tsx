@@ -1,6 +1,7 @@
 import { Ellipsis, PanelRightClose } from 'lucide'
 import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import type { SavedConversation } from '@/conversation/history/saved-conversations'
 import { joinTexts } from '@/conversation/session/prompt'
@@ -65,7 +66,7 @@ export function ConversationMenu({ surface }: Pick<PanelHeaderProps, 'surface'>)
     try {
       controller.restore({ ...saved, draft: joinTexts([saved.draft, unsent]) })
     } catch (error) {
-      notices.error((error as Error).message)
+      notices.error(errorText(error as Error))
     }
   }
   return (

@@ -1,5 +1,5 @@
 import { createRef } from 'react'
-import { translate } from '@/base/translate'
+import { newReason } from '@/base/text-error'
 import type { AgentConversationStore } from '@/conversation/session/conversation-store'
 import { joinTexts, MAX_PROMPT } from '@/conversation/session/prompt'
 import { joinDraft, splitDraft } from '@/creation/home/prompt-chips'
@@ -21,7 +21,7 @@ export function addToDraft(store: AgentConversationStore, text: string): boolean
   const { written, chipLines } = splitDraft(before)
   const draft = joinDraft(joinTexts([written.trimEnd(), text.trim()]), chipLines)
   if (draft.length > MAX_PROMPT) {
-    store.setState({ error: translate('agentPanel.contextTooLong') })
+    store.setState({ error: newReason('errors.contextTooLong') })
     return false
   }
   store.setState({ draft, consent: null, error: null })

@@ -1,3 +1,4 @@
+import { errorText } from '@/base/text-error'
 import './edit-comparison.css'
 import { useEffect, useState } from 'react'
 import { samePngPictures } from '@/base/same-pictures'
@@ -10,7 +11,6 @@ import { captureEditorSnapshot } from '@/document/core/snapshots'
 import type { EditorSnapshot, HistoryEntry } from '@/document/records'
 import type { ReviewTimeline } from '@/executor/records'
 import { verifyEdit } from '@/local-ai/descriptions/verify-edit'
-import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
@@ -92,8 +92,7 @@ function Description({ before, after }: Pictures) {
       const verdict = await verifyEdit(before, after, controller.signal, setLoaded)
       setAnswer({ text: verdict, hasFailed: false })
     } catch (failure) {
-      if (!controller.signal.aborted)
-        setAnswer({ text: errorText((failure as Error).message), hasFailed: true })
+      if (!controller.signal.aborted) setAnswer({ text: errorText(failure as Error), hasFailed: true })
     }
     setAsking(null)
   }

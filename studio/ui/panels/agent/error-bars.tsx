@@ -1,12 +1,11 @@
 import { useState } from 'react'
-import { errorText } from '@/locales/error-text'
+import { errorText } from '@/base/text-error'
 import { Button, IconButton } from '@/ui/kit/button'
 import { Dialog } from '@/ui/kit/dialog'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProblemReportDialog, problemReportsAllowed } from '@/ui/shell/start/problem-report-dialog'
 import { useConversation, useConversationState } from './conversation-context'
-import { saidInEnglish } from './said-in-english'
 import { refreshSavedConversations } from './saved-list'
 
 /** What went wrong, each with what the person can do about it. */
@@ -55,7 +54,7 @@ function RunErrorBar() {
     <>
       {error && (
         <div className="quobrix-agent-error" role="alert">
-          <p>{saidInEnglish(error, translate)}</p>
+          <p>{errorText(error, error.message)}</p>
           <IconButton
             icon={CloseIcon}
             label={translate('agentPanel.dismissError')}

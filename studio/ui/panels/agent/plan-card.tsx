@@ -1,6 +1,7 @@
 import { isPlanApproved } from '@quobrix/agent-core/plan/contents'
 import { useId, useState, useSyncExternalStore } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { onPlannerPort, plannerPort } from '@/conversation/planner-port'
 import { useIsAtWork, usePlanFigures } from '@/creation/planner/use-plan'
@@ -35,7 +36,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
   const run = async () => {
     setIsApproving(true)
     const outcome = await port?.approve(figures.credits)
-    if (outcome?.message) notices.error(outcome.message)
+    if (outcome?.error) notices.error(errorText(outcome.error))
     setIsApproving(false)
   }
   return (

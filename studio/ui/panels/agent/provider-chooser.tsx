@@ -1,7 +1,9 @@
 import type { ModelInfo, ProviderId, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { LoaderCircle, RefreshCw } from 'lucide'
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
+import { errorText } from '@/base/text-error'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
@@ -25,7 +27,7 @@ interface ProviderModelChooserProps {
   onRefresh(): void
   onSetup(providerId: ProviderId): Promise<void>
   setupProviderId: ProviderId | null
-  setupError: string | null
+  setupError: Reason | null
   loading: boolean
   disabled: boolean
   side: 'top' | 'bottom'
@@ -137,7 +139,7 @@ function ProviderSetup(props: ProviderModelChooserProps & { provider: ProviderIn
           {translate(needsSignIn ? 'agentChooser.waitingForSignIn' : 'agentChooser.openingGuide')}
         </p>
       )}
-      {setupError && <p role="alert">{setupError}</p>}
+      {setupError && <p role="alert">{errorText(setupError, setupError.message)}</p>}
       {!provider.installing && (
         <Button
           size="xs"

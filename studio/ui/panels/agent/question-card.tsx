@@ -1,10 +1,10 @@
 import type { AgentAnswers, AgentQuestion, QuestionField } from '@quobrix/agent-core/operations/questions'
 import { useId, useState } from 'react'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { draftsOf, setCardDraft } from '@/conversation/drafts'
 import type { ToolEntry } from '@/conversation/records'
 import { autoApprovalMode } from '@/conversation/session/approval-rules'
-import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversation, useConversationState } from './conversation-context'
@@ -32,7 +32,7 @@ export function QuestionCard({ entry, question }: { entry: ToolEntry; question: 
       focusRequest()
       return true
     } catch (failure) {
-      setError(errorText((failure as Error).message))
+      setError(errorText(failure as Error))
       return false
     }
   }

@@ -1,5 +1,5 @@
 import { createLogger } from '@/base/logger'
-import { translate } from '@/base/translate'
+import { newReason } from '@/base/text-error'
 import { readConversations } from '@/conversation/history/conversation-files'
 import type { AgentConversationStore } from '@/conversation/session/conversation-store'
 
@@ -15,6 +15,6 @@ export async function refreshSavedConversations(
     store.setState({ savedConversations, historyError: null })
   } catch (error) {
     log.warn('The list of conversations could not be read', error)
-    store.setState({ historyError: translate('agentPanel.historyFailed') })
+    store.setState({ historyError: newReason('errors.agentHistory') })
   }
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
@@ -59,7 +59,7 @@ export function MediaUpkeepSection() {
       }
     } catch (error) {
       notices.error(translate('settings.maintenance.failure', { action }), {
-        description: apiErrorMessage(error, translate('common.tryAgain')),
+        description: errorText(error as Error, translate('common.tryAgain')),
       })
     } finally {
       setRunning(null)

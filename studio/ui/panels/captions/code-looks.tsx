@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -28,7 +29,7 @@ export function CodeLooks({ lines }: { lines: readonly CaptionLines[] }) {
     try {
       await drawByLook(id, label, lines)
     } catch (error) {
-      notices.error(translate('captionEditor.lookFailed'), { description: (error as Error).message })
+      notices.error(translate('captionEditor.lookFailed'), { description: errorText(error as Error) })
     }
     setBusy(false)
   }

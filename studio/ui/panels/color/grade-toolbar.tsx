@@ -1,3 +1,4 @@
+import { errorText } from '@/base/text-error'
 import './grade-toolbar.css'
 import { ClipboardPaste, Copy, Download, FolderOpen, RotateCcw, WandSparkles } from 'lucide'
 import { type ChangeEvent, useRef } from 'react'
@@ -62,7 +63,7 @@ export function GradeToolbar({ item }: { item: TimelineItem }) {
     } catch (error) {
       log.warn('A LUT could not be read', error)
       notices.error(translate('editor.colorPanel.importLutFailed', { name: chosen.name }), {
-        description: (error as Error).message,
+        description: errorText(error as Error),
       })
     }
   }

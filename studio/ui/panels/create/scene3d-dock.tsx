@@ -15,8 +15,8 @@ import {
   Torus,
 } from 'lucide'
 import { useEffect, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import type { LightType, PrimitiveShape } from '@/document/records'
 import { addCameraLayer } from '@/scene3d/commands/cameras'
@@ -134,7 +134,7 @@ function ImportModelButton() {
     try {
       for (const { id } of await pickModels()) placeModel(id)
     } catch (error) {
-      notices.error(apiErrorMessage(error, translate('common.tryAgain')))
+      notices.error(errorText(error as Error, translate('common.tryAgain')))
     } finally {
       setImporting(false)
     }

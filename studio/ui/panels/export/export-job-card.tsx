@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { newId } from '@/base/ids'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
-import { errorText } from '@/locales/error-text'
 import { describeRemainingTime, exportPhaseMessages } from '@/media/export/progress-texts'
 import { RenderQueueStore, waitsForResume } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
@@ -126,7 +126,7 @@ function endedText(job: RenderQueueJob, translate: ReturnType<typeof useTranslat
   }
   if (job.status === 'failed') {
     const next = translate('export.dialog.failedNext')
-    return `${errorText(job.error ?? '')} ${next}`.trim()
+    return `${job.error ? errorText(job.error) : ''} ${next}`.trim()
   }
   return [formatDurationText(job.output?.durationSeconds ?? 0), fileSizeText(job.fileSize ?? 0)].join(' · ')
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { errorText } from '@/locales/error-text'
+import { errorText } from '@/base/text-error'
 import { playedTimelines } from '@/media/export/played-timelines'
 import type { ExportPreflightResult } from '@/media/export/preflight'
 import { assessExportPreflight } from '@/media/export/preflight'
@@ -50,6 +50,6 @@ async function prepareExport(request: JobRequest): Promise<PreparedExport> {
     })
     return { status: 'ready', job, preflight }
   } catch (error) {
-    return { status: 'refused', reason: errorText((error as Error).message) }
+    return { status: 'refused', reason: errorText(error as Error) }
   }
 }

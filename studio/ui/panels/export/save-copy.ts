@@ -1,5 +1,6 @@
 import { isAbortError } from '@/base/failures'
 import { notices } from '@/base/notices'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceRoot } from '@/storage/session'
@@ -15,7 +16,7 @@ export async function saveCopyOfExport(job: RenderQueueJob): Promise<void> {
 
 async function readExport({ savedPath = '' }: RenderQueueJob): Promise<File> {
   const file = await readWorkspaceFile(currentWorkspaceRoot(), savedPath.split('/'))
-  if (!file) throw new Error(`The file is no longer in the workspace: ${savedPath}`)
+  if (!file) throw new TextError(newReason('errors.exportGone', { name: savedPath }))
   return file
 }
 

@@ -1,7 +1,8 @@
 import { LoaderCircle, Plus } from 'lucide'
 import { useCallback, useEffect, useState } from 'react'
-import { apiErrorMessage, requireSafeAddress } from '@/base/hosted-api'
+import { requireSafeAddress } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate as translateNow } from '@/base/translate'
 import type { AvatarGeneration } from '@/creation/generation/avatar-records'
 import { listAvatarGenerations, readAvatarGeneration } from '@/creation/generation/avatar-work'
@@ -75,7 +76,7 @@ function useAvatarGenerations() {
     try {
       setGenerations(await listAvatarGenerations())
     } catch (failure) {
-      setError(apiErrorMessage(failure, translateNow('editor.create.avatar.loadFailed')))
+      setError(errorText(failure as Error, translateNow('editor.create.avatar.loadFailed')))
     } finally {
       setLoading(false)
     }
@@ -107,7 +108,7 @@ function useAvatarGenerations() {
       await addVideoFromUrl(videoUrl, 'Avatar')
       notices.success(translateNow('editor.generate.added'))
     } catch (failure) {
-      notices.error(apiErrorMessage(failure, translateNow('editor.generate.addFailed')))
+      notices.error(errorText(failure as Error, translateNow('editor.generate.addFailed')))
     } finally {
       setAddingId(null)
     }

@@ -1,7 +1,7 @@
 import { AudioLines, Film, Image, LoaderCircle, Plus, RotateCcw, Save, X } from 'lucide'
 import type { ReactNode } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { importOutput, reuseJob } from '@/creation/generation/generation-controller'
 import { cancelGenerationJob, isActive, jobStatusText } from '@/creation/generation/generation-jobs'
@@ -85,7 +85,7 @@ function GenerationJobAction({ job }: { job: GenerationJob }) {
       const issues = await reuseJob(job)
       if (issues.length > 0) notices.warning(issues.join('\n'))
     } catch (error) {
-      notices.error(apiErrorMessage(error, translate('editor.generate.cancelFailed')))
+      notices.error(errorText(error as Error, translate('editor.generate.cancelFailed')))
     }
   }
   return <IconButton icon={isQueued ? CancelIcon : ReuseIcon} label={label} onClick={act} />
@@ -110,7 +110,7 @@ function GeneratedOutputCard({ job, output }: { job: GenerationJob; output: Gene
       await importOutput(job, output, { place })
       notices.success(translate(`editor.generate.${place ? 'added' : 'saved'}`))
     } catch (error) {
-      notices.error(apiErrorMessage(error, translate('editor.generate.addFailed')))
+      notices.error(errorText(error as Error, translate('editor.generate.addFailed')))
     }
   }
   const Icon = KIND_ICONS[kind]

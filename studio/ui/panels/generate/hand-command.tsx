@@ -1,7 +1,7 @@
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import { LoaderCircle } from 'lucide'
 import { useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
 import { MAX_PROMPT } from '@/conversation/session/prompt'
@@ -38,7 +38,7 @@ export function useHandCommandRun(): HandCommandRun {
         setState({ kind: 'idle' })
         return receipt
       } catch (error) {
-        setState({ kind: 'error', message: apiErrorMessage(error, translate('editor.create.failed')) })
+        setState({ kind: 'error', message: errorText(error as Error, translate('editor.create.failed')) })
         return undefined
       }
     },

@@ -1,6 +1,7 @@
 import { LoaderCircle, Upload } from 'lucide'
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
@@ -37,7 +38,9 @@ export function MediaAssetPicker({ kind, value, onChange, label, empty }: MediaA
       if (media?.mimeType.startsWith(`${kind}/`)) onChange(media.id)
       else notices.error(translate('editor.create.avatar.uploadFailed'))
     } catch (error) {
-      notices.error(translate('editor.create.avatar.uploadFailed'), { description: (error as Error).message })
+      notices.error(translate('editor.create.avatar.uploadFailed'), {
+        description: errorText(error as Error),
+      })
     } finally {
       setImporting(false)
     }

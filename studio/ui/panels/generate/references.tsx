@@ -1,6 +1,7 @@
 import { Camera, LoaderCircle, Plus } from 'lucide'
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { inputName } from '@/creation/generation/generation-request'
 import { addGenerationReferences, removeGenerationReference } from '@/creation/generation/generation-store'
 import type { GenerationInput, GenerationMode, GenerationReference } from '@/creation/generation/records'
@@ -34,7 +35,9 @@ export function ReferenceInput({ mode, input, files, disabled }: ReferenceInputP
       if ((await addGenerationReferences(mode, key, added)) > 0) return
       notices.error(translate('editor.create.avatar.uploadFailed'))
     } catch (error) {
-      notices.error(translate('editor.create.avatar.uploadFailed'), { description: (error as Error).message })
+      notices.error(translate('editor.create.avatar.uploadFailed'), {
+        description: errorText(error as Error),
+      })
     }
   }
   return (

@@ -1,5 +1,6 @@
 import type { Point } from '@/base/geometry'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { PresetList } from '@/storage/workspace/preset-store'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -26,7 +27,7 @@ export function SavedPresetMenu({ request, onRename, onClose }: SavedPresetMenuP
       await list.remove(id)
     } catch (error) {
       notices.warning(translate('editor.animatePresets.saveFailed'), {
-        description: (error as Error).message,
+        description: errorText(error as Error),
       })
     }
   }
@@ -54,7 +55,7 @@ export function SavedPresetRenameField({ saved, onEnd }: { saved: SavedEntry; on
       if (!isRenamed) notices.warning(translate('presets.saved.renameTaken'))
     } catch (error) {
       notices.warning(translate('editor.animatePresets.saveFailed'), {
-        description: (error as Error).message,
+        description: errorText(error as Error),
       })
     }
   }

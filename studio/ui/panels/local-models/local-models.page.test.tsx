@@ -76,7 +76,9 @@ test('where one model cannot be downloaded, the others are enough', async () => 
     port.onmessage = ({ data }: MessageEvent<ModelDownloadRequest>) => {
       const isDownload = data.type === 'download'
       hasClip ||= isDownload
-      const end = isDownload ? { type: 'error', message: 'Download failed (404).' } : { type: 'done' }
+      const end = isDownload
+        ? { type: 'error', error: { message: 'Download failed (404).' } }
+        : { type: 'done' }
       port.postMessage({ ...end, models: models() })
     }
   })

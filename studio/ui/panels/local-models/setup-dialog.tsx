@@ -1,4 +1,5 @@
 import { StudioSettingsStore } from '@/base/settings'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { LOCAL_MODELS, modelSize } from '@/local-ai/models/catalogue'
@@ -13,7 +14,6 @@ import {
   stopLocalModelDownload,
 } from '@/local-ai/models/setup'
 import type { LocalModelEntry } from '@/local-ai/records'
-import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'

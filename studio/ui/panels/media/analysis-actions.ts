@@ -1,5 +1,6 @@
 import { isAbortError } from '@/base/failures'
 import { notices } from '@/base/notices'
+import { reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import {
@@ -67,7 +68,7 @@ async function analyze(mediaIds?: readonly string[]): Promise<void> {
     if (counts.done === counts.total) notices.success(result)
     else if (batches.length > 1) notices.warning(result) // the bar tells of the last batch alone
   } catch (error) {
-    if (!isAbortError(error)) MediaAnalysisStore.setState({ error: (error as Error).message })
+    if (!isAbortError(error)) MediaAnalysisStore.setState({ error: reasonOf(error) })
   }
 }
 

@@ -1,6 +1,7 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { MediaAnalysisStore } from '@/local-ai/media-analysis'
-import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaAnalysisJob } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
@@ -40,12 +41,13 @@ function PausedBar({ job }: { job: MediaAnalysisJob }) {
   const translate = useTranslate()
   const { entries } = job
   const done = entries.filter(({ status }) => status === 'ready').length
-  const failure = entries.find(({ status }) => status === 'failed')?.message
+  const failed = entries.find(({ status }) => status === 'failed')
+  const failure = failed && errorText({ ...failed, message: failed.message ?? '' })
   return (
     <div className="quobrix-media-bar quobrix-analysis-bar" role="status">
       <span data-tooltip={failure ?? ''}>
         {translate('media.analysis.result', { done, total: entries.length })}
-        {failure && <small>{errorText(failure)}</small>}
+        {failure && <small>{failure}</small>}
       </span>
       <Button variant="secondary" size="xs" disabled={useIsPreparing()} onClick={resumeAnalysis}>
         {translate(failure ? 'media.analysis.retry' : 'media.analysis.resume')}
@@ -80,7 +82,7 @@ function SuggestionBar({
   )
 }
 
-export function FailureBar({ error, onDismiss }: { error: string; onDismiss(): void }) {
+export function FailureBar({ error, onDismiss }: { error: Reason; onDismiss(): void }) {
   return (
     <div className="quobrix-media-bar quobrix-analysis-bar" data-failed role="alert">
       <span>{errorText(error)}</span>

@@ -1,6 +1,7 @@
 import { LoaderCircle } from 'lucide'
 import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { type TextIn, translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { upscaleVariantsOf } from '@/local-ai/upscale/published-networks'
@@ -248,7 +249,7 @@ function Item({
     try {
       await onSelect()
     } catch (error) {
-      if ((error as Error).name !== 'AbortError') notices.error((error as Error).message)
+      if ((error as Error).name !== 'AbortError') notices.error(errorText(error as Error))
     }
   }
   return (

@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { removeItemsFromTimeline } from '@/document/compositions/composition-rules'
 import { changeEveryTimelineForGood } from '@/document/compositions/every-timeline'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -8,7 +9,7 @@ export async function deleteMediaWithClips(mediaIds: readonly string[]): Promise
   try {
     await MediaLibraryStore.getState().deleteMediaBatch(mediaIds)
   } catch (error) {
-    notices.error((error as Error).message)
+    notices.error(errorText(error as Error))
     return
   }
   const deleted = new Set(mediaIds)

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { isAbortError } from '@/base/failures'
+import { errorText, reasonOf } from '@/base/text-error'
 import { interfaceLanguage, type TextIn, translate as translateText } from '@/base/translate'
 import { useStore } from '@/base/use-store'
-import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import type { EmbeddedSubtitleTrack } from '@/text/captions/matroska-subtitles'
@@ -120,7 +120,7 @@ function pickTrack(track: EmbeddedSubtitleTrack): void {
     MediaLibraryStore.getState().showNotification({ type: 'success', message })
   } catch (error) {
     const fallback = translateText('media.embeddedSubtitles.insertFailed')
-    setError((error instanceof Error && errorText(error.message)) || fallback)
+    setError(errorText(reasonOf(error), fallback))
   }
 }
 

@@ -1,5 +1,6 @@
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
+import { errorText, newReason, reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { MediaFileAccessError } from '@/storage/library/import-errors'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -42,7 +43,8 @@ export async function extractEmbeddedSubtitles(
   try {
     const { mediaLibraryService } = await import('@/storage/library/media-library-service')
     const blob = await mediaLibraryService.getMediaFile(media)
-    if (!blob) throw new MediaFileAccessError('file_missing', media.fileName)
+    if (!blob)
+      throw new MediaFileAccessError('file_missing', newReason('errors.missing', { name: media.fileName }))
     EmbeddedSubtitlePickerStore.setState({ media, blob, errorMessage: null, returnFocus })
   } catch (error) {
     notices.error(extractionErrorText(error, media))
@@ -65,7 +67,7 @@ export function extractionErrorText(error: unknown, { id, fileName: name }: Medi
     case 'unknown':
       return translate('media.card.subtitlesCannotRead', { name })
     default:
-      return error instanceof Error ? error.message : translate('media.card.subtitlesExtractFailed')
+      return errorText(reasonOf(error), translate('media.card.subtitlesExtractFailed'))
   }
 }
 

@@ -1,8 +1,8 @@
 import { LoaderCircle, Pause } from 'lucide'
 import { useState } from 'react'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
-import { errorText } from '@/locales/error-text'
 import { FolderIntakeStore, summarizeFolderIntake } from '@/storage/library/folder-intake'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { FolderIntakeRecord } from '@/storage/records'
@@ -71,11 +71,11 @@ function IntakeDetails({ job: { entries, skipped } }: { job: FolderIntakeRecord 
     <details>
       <summary>{translate('media.intake.details')}</summary>
       <ul>
-        {entries.map(({ id, path, status, duplicate, message }) => (
+        {entries.map(({ id, path, status, duplicate, message = '', ...reason }) => (
           <li key={id}>
             <span data-tooltip="">{path.join('/')}</span>
             <span>{translate(duplicate ? 'media.intake.reused' : `media.intake.status.${status}`)}</span>
-            {message && <small>{errorText(message)}</small>}
+            {message && <small>{errorText({ ...reason, message })}</small>}
           </li>
         ))}
         {skipped.slice(0, shownCount).map(({ path, reason }) => (

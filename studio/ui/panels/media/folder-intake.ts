@@ -1,5 +1,6 @@
 import { isAbortError } from '@/base/failures'
 import { createStore } from '@/base/store'
+import { reasonOf } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import {
   FolderIntakeStore,
@@ -48,7 +49,6 @@ async function run(work: (projectId: string) => Promise<unknown>): Promise<void>
     await work(currentProjectId)
   } catch (error) {
     if (isAbortError(error)) return
-    const message = (error as Error).message || 'Media preparation stopped. Try again.'
-    FolderIntakeStore.setState({ error: message })
+    FolderIntakeStore.setState({ error: reasonOf(error, 'errors.importFailed') })
   }
 }

@@ -1,5 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import {
   collectDroppedFiles,
@@ -48,7 +49,7 @@ export async function importDrop(data: DataTransfer): Promise<void> {
   if (LIBRARY_DRAGS.has(draggedType(data))) return
   const { supported, entries, errors } = await collectDroppedFiles(data)
   if (!supported) notices.warning(translate('media.library.dragDropUnsupported'))
-  if (errors.length > 0) notices.error(errors.join('\n'))
+  if (errors.length > 0) notices.error(errors.map((reason) => errorText(reason)).join('\n'))
   await importHandles(entries.map(({ handle }) => handle))
 }
 

@@ -1,6 +1,6 @@
 import { ChevronDown, Plus } from 'lucide'
 import { type FormEvent, useState } from 'react'
-import { errorText } from '@/locales/error-text'
+import { errorText } from '@/base/text-error'
 import { hasMediaFilePickerSupport } from '@/storage/library/file-picker'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
@@ -87,7 +87,7 @@ function AddressDialog({ onClose }: { onClose(): void }) {
       await importFromAddress(address.trim())
       onClose()
     } catch (failure) {
-      setError(errorText((failure as Error).message))
+      setError(errorText(failure as Error))
       setLoading(false)
     }
   }

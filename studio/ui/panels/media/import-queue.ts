@@ -1,5 +1,6 @@
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { ImportedMedia } from '@/storage/records'
@@ -48,7 +49,7 @@ async function workOff(): Promise<void> {
   })
   for (let next = waiting.shift(); next; next = waiting.shift()) {
     const media = await next.step().catch((error: Error) => {
-      notices.error(error.message)
+      notices.error(errorText(error))
       return []
     })
     next.settle(media)

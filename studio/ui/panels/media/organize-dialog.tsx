@@ -1,7 +1,7 @@
 import { type ComponentProps, type FormEvent, useId, useState } from 'react'
 import { firstOf } from '@/base/known-entries'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
-import { errorText } from '@/locales/error-text'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
@@ -54,7 +54,7 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
       LibraryOrganizationView.getState().organize(organizeOperations(choice, organization))
       onClose()
     } catch (refusal) {
-      setError(errorText((refusal as Error).message))
+      setError(errorText(refusal as Error))
     }
   }
   return (

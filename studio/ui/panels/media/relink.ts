@@ -1,5 +1,6 @@
 import { isAbortError } from '@/base/failures'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { pickMediaFolder, showMediaFilePicker } from '@/storage/library/file-picker'
 import { findLostFiles } from '@/storage/library/find-lost-files'
@@ -107,7 +108,7 @@ async function locate(pickPlaces: () => Promise<FileSystemHandle[]>): Promise<vo
       })
     } else if (found.length === 0) notices.warning(translate('media.relink.noMatch'))
   } catch (error) {
-    if (!isAbortError(error)) notices.error((error as Error).message)
+    if (!isAbortError(error)) notices.error(errorText(error as Error))
   }
 }
 

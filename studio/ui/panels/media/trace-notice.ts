@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 
 /** Traces an image clip, or a picture of the library, behind a notice that follows the work. */
@@ -10,14 +11,14 @@ export async function traceWithNotice(request: { itemId: string } | { mediaId: s
       import('@/local-ai/vision/still-pictures'),
     ])
     const result = await traceIntoLayers({ ...request, read: readStillPicture })
-    for (const note of result.notes) notices.info(note)
+    for (const note of result.notes) notices.info(errorText(note))
     return result
   }
   const work = notices.promise(trace(), {
     loading: translate('timeline.traceLayers.working'),
     success: ({ layers: { shapes, texts, pictures } }) =>
       translate(`timeline.traceLayers.${outcome}`, { count: shapes + texts + pictures }),
-    error: (error) => (error as Error).message || translate('timeline.traceLayers.failed'),
+    error: (error) => errorText(error as Error, translate('timeline.traceLayers.failed')),
   })
   // The notice has told of a failure.
   await work.catch(() => {})

@@ -2,6 +2,7 @@ import { isPlanApproved, type PlanAsset, type ProjectPlan } from '@quobrix/agent
 import { Box, FileText, Film, Image, Link, Music, Type } from 'lucide'
 import { useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { errorText } from '@/base/text-error'
 import { interfaceLanguage } from '@/base/translate'
 import type { PlannerPort } from '@/conversation/records'
 import { useCreditBalance } from '@/creation/generation/credit-balance'
@@ -108,7 +109,7 @@ function ApproveControl({ port, editable, credits, label }: ApproveControlProps)
     setIsApproving(true)
     const result = await planner.approve(credits)
     setIsApproving(false)
-    if (result.status === 'failed') setFailure(result.message ?? null)
+    if (result.status === 'failed') setFailure(result.error ? errorText(result.error) : null)
   }
   return (
     <div className="quobrix-plan-approve">

@@ -1,10 +1,11 @@
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { useSyncExternalStore } from 'react'
 import { notices } from '@/base/notices'
+import { errorText, reasonOf } from '@/base/text-error'
 import { editProjectPlan, onPlannerPort, plannerPort } from '@/conversation/planner-port'
 import type { PlannerPort } from '@/conversation/records'
 
-/** Makes the next plan; throws the sentence to show. */
+/** Makes the next plan; throws why there is none. */
 export type PlanEdit = (plan: ProjectPlan, at: number) => ProjectPlan
 
 /** Null while the project has no session. */
@@ -19,6 +20,6 @@ export function editPlan(projectId: string, plan: ProjectPlan, edit: PlanEdit): 
     const next = edit(plan, Date.now())
     if (next !== plan) editProjectPlan(projectId, plan, next)
   } catch (error) {
-    notices.error((error as Error).message)
+    notices.error(errorText(reasonOf(error, 'errors.planChanged')))
   }
 }

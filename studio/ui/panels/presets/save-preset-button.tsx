@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SaveAsButton } from './save-as-button'
 
@@ -17,7 +18,7 @@ export function SavePresetButton({ description, save }: SavePresetButtonProps) {
       if (!isSaved) notices.warning(translate('presets.saved.renameTaken'))
       return isSaved
     } catch (error) {
-      notices.error(translate('editor.animatePresets.saveFailed'), { description: (error as Error).message })
+      notices.error(translate('editor.animatePresets.saveFailed'), { description: errorText(error as Error) })
       return false
     }
   }

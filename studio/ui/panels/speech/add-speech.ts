@@ -1,4 +1,4 @@
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -18,7 +18,7 @@ export async function addSpeech(file: File, voice: string, clip: TimelineItem | 
   })
   const src = media && (await resolveMediaUrl(media.id))
   const isOpen = MediaLibraryStore.getState().currentProjectId === currentProjectId
-  if (!media || !src || !isOpen) throw new Error(translate('localSpeech.notPlaced'))
+  if (!media || !src || !isOpen) throw new TextError(newReason('errors.speechNotPlaced'))
   const isPlaced = runHistoryCommand('ADD_SPEECH', () => {
     if (clip === null) return insertSpeechOnNewTrack(media, src, frame)
     if (insertSpeechUnderClip(media, src, clip.id).inserted) return true
@@ -28,5 +28,5 @@ export async function addSpeech(file: File, voice: string, clip: TimelineItem | 
     linkItems([clip.id, ...SelectionStore.getState().selectedItemIds])
     return true
   })
-  if (!isPlaced) throw new Error(translate('localSpeech.notPlaced'))
+  if (!isPlaced) throw new TextError(newReason('errors.speechNotPlaced'))
 }

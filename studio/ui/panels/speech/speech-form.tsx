@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { firstOf } from '@/base/known-entries'
 import { entryWhere } from '@/base/list-entries'
 import { keepText, storedChoice } from '@/base/stored-value'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -12,7 +13,6 @@ import { LOCAL_VOICE_RUNTIME } from '@/local-ai/synthesis/local-voice'
 import { SPEECH_LANGUAGES } from '@/local-ai/synthesis/speech-language'
 import type { SpeechFile } from '@/local-ai/voice-clone/records'
 import { prepareVoiceClone } from '@/local-ai/voice-clone/voice-clone-speech'
-import { errorText } from '@/locales/error-text'
 import { Button, IconButton } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
@@ -78,7 +78,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
   const addModelVoices = () =>
     run(async (options) => {
       await prepareVoiceClone(options).catch((error) => {
-        throw new Error(text('modelUnavailable'), { cause: error })
+        throw new TextError(newReason('errors.voiceModelMissing'), { cause: error })
       })
       const [first] = await addVoices()
       if (first) change(chooseVoice)(first.key)
@@ -87,7 +87,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
     run(async (options) => {
       const learnt = await learnVoice(recording, options).catch((error) => {
         const isUnreadable = (error as Error).name === 'EncodingError'
-        throw isUnreadable ? new Error(text('recordingUnreadable'), { cause: error }) : error
+        throw isUnreadable ? new TextError(newReason('errors.recordingUnread'), { cause: error }) : error
       })
       await addVoices()
       change(chooseVoice)(learnt.key)
@@ -293,7 +293,7 @@ function useWork() {
       await task({ signal, onProgress: (stage) => show({ stage }) })
       show({ isRunning: false })
     } catch (error) {
-      show({ isRunning: false, error: signal.aborted ? null : errorText((error as Error).message) })
+      show({ isRunning: false, error: signal.aborted ? null : errorText(error as Error) })
     }
   }
   return { work, run, stop: () => running.current?.abort() }

@@ -68,7 +68,7 @@ test('a clip gets captions from its menu; the work can be stopped and says what 
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   await expect.poll(() => MediaLibraryStore.getState().transcriptStatus[mediaId]).toBe('idle')
 
-  hear = () => Promise.reject(new ModelUnavailableError('offline'))
+  hear = () => Promise.reject(new ModelUnavailableError({ message: 'offline' }))
   await openFromClip('generateCaptions')
   await button('Generate captions').click()
   await expect

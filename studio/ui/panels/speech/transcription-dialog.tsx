@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
-import { errorText } from '@/locales/error-text'
 import { hostedAccount } from '@/storage/session'
 import { ModelUnavailableError } from '@/text/speech/ports'
 import {
@@ -178,5 +178,5 @@ function failureText(failure: unknown, hasCaptions: boolean): string {
   if (failure instanceof NoSpeechError) return translate('media.transcribe.noSpeech')
   if (failure instanceof ModelUnavailableError) return translate('media.transcribe.modelUnavailable')
   const what = hasCaptions ? 'transcriptionFailed' : 'toastTranscribeFailed'
-  return errorText((failure as Error).message) || translate(`transcript.${what}`)
+  return errorText(failure as Error, translate(`transcript.${what}`))
 }

@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight, LoaderCircle, Plus } from 'lucide'
 import { useEffect, useRef, useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -178,7 +179,7 @@ function LottieTile({ animation }: { animation: LottieAnimation }) {
       setState('added')
     } catch (error) {
       setState('failed')
-      notices.error(translate('lottieBrowser.importFailed'), { description: (error as Error).message })
+      notices.error(translate('lottieBrowser.importFailed'), { description: errorText(error as Error) })
     }
   }
   return (

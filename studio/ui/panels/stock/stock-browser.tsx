@@ -1,7 +1,7 @@
+import { errorText } from '@/base/text-error'
 import './stock-browser.css'
 import { LoaderCircle, Plus } from 'lucide'
 import { useEffect, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
 import { downloadStock, type StockKind, type StockResult, searchStock } from '@/creation/generation/stock'
 import { formatDurationText } from '@/document/values/timecode'
@@ -70,7 +70,7 @@ function StockResults({ kind, query }: { kind: StockKind; query: string }) {
     const timer = setTimeout(
       () =>
         search().catch((failure) => {
-          if (!end.signal.aborted) setError(apiErrorMessage(failure, translate('stockBrowser.error')))
+          if (!end.signal.aborted) setError(errorText(failure as Error, translate('stockBrowser.error')))
         }),
       page === 1 && query ? TYPING_PAUSE_MS : 0,
     )
@@ -83,7 +83,7 @@ function StockResults({ kind, query }: { kind: StockKind; query: string }) {
   const add = (result: StockResult) =>
     adding
       .run(result.id, result.label, () => addStock(result))
-      .catch((failure) => notices.error(apiErrorMessage(failure, translate('common.tryAgain'))))
+      .catch((failure) => notices.error(errorText(failure as Error, translate('common.tryAgain'))))
   return (
     <>
       <AddingStatusBar status={adding.status} />

@@ -1,12 +1,11 @@
 import { Ban, CircleAlert, CircleCheck, LoaderCircle } from 'lucide'
-import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { BackgroundTaskRegistry, isTaskElsewhere } from '@/creation/generation/background-tasks'
 import type { BackgroundTask } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
-import { errorText } from '@/locales/error-text'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -59,7 +58,7 @@ function backgroundTaskStatusLine(
     case 'cancelled':
       return say('backgroundTasks.cancelled')
     case 'failed':
-      return (error && errorText(error)) || say('backgroundTasks.failed')
+      return error ? errorText(error, say('backgroundTasks.failed')) : say('backgroundTasks.failed')
   }
 }
 
@@ -73,7 +72,7 @@ function BackgroundTaskActions({ task, isElsewhere }: { task: BackgroundTask; is
     { name: 'retry', isOffered: canRetry(key), run: () => void retry(key) },
   ] as const
   const tell = (error: unknown) =>
-    notices.error(title, { description: apiErrorMessage(error, translate('common.tryAgain')) })
+    notices.error(title, { description: errorText(error as Error, translate('common.tryAgain')) })
   return (
     <div>
       {actions

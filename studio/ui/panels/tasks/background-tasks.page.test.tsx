@@ -41,7 +41,9 @@ test('work that failed is tried again and lands in its project', async () => {
   const deliver = vi.fn(async () => true)
   registerTaskKind('film', {
     check: async () =>
-      isServiceDown ? { status: 'failed', error: 'The service is down.' } : { status: 'completed' },
+      isServiceDown
+        ? { status: 'failed', error: { message: 'The service is down.' } }
+        : { status: 'completed' },
     retry,
     deliver,
   })

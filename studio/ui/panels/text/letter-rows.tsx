@@ -2,6 +2,7 @@ import { AlignVerticalJustifyCenter, AlignVerticalJustifyEnd, AlignVerticalJusti
 import { useState } from 'react'
 import { entriesOf } from '@/base/entries-of'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { ImportedFontRecord, TextItem } from '@/document/records'
@@ -138,10 +139,12 @@ async function importFonts(files: readonly File[]): Promise<ImportedFontRecord[]
       const { family } = first
       notices.success(translate('editor.fontImport.added', { count: added.length, family }))
     }
-    for (const failure of failed) notices.error(translate('editor.fontImport.failed', { ...failure }))
+    for (const { fileName, ...reason } of failed) {
+      notices.error(translate('editor.fontImport.failed', { fileName, message: errorText(reason) }))
+    }
     return added
   } catch (error) {
-    if (canPublish()) notices.error((error as Error).message || translate('editor.fontImport.error'))
+    if (canPublish()) notices.error(errorText(error as Error, translate('editor.fontImport.error')))
     return []
   } finally {
     dispose()

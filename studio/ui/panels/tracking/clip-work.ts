@@ -1,7 +1,7 @@
 import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { notices } from '@/base/notices'
-import { translate } from '@/base/translate'
+import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { BackgroundTaskRegistry, registerTaskKind } from '@/creation/generation/background-tasks'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
@@ -40,14 +40,17 @@ export async function workOnClip<Found>(
       onProgress: (share) => BackgroundTaskRegistry.update(key, { detail: `${Math.round(100 * share)}%` }),
     })
     if (!showsTheSame(clip)) {
-      throw new Error(translate('tracking.clipChanged'))
+      throw new TextError(newReason('errors.clipChanged'))
     }
     apply(found)
     end({ status: 'completed', delivered: true })
   } catch (error) {
-    const { message } = error as Error
-    end(isAbortError(error) ? { status: 'cancelled' } : { status: 'failed', error: message })
-    if (!isAbortError(error)) notices.error(message)
+    if (isAbortError(error)) end({ status: 'cancelled' })
+    else {
+      const reason = reasonOf(error, 'errors.unforeseen')
+      end({ status: 'failed', error: reason })
+      notices.error(errorText(reason))
+    }
   } finally {
     running.delete(key)
   }

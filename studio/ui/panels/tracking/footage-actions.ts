@@ -2,6 +2,7 @@ import { storeMotionTrack } from '@/animation/follow/track-follow'
 import type { Point, Rect } from '@/base/geometry'
 import { lookUp } from '@/base/known-entries'
 import { notices } from '@/base/notices'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -57,7 +58,7 @@ export function stabilizeClip(clipId: string): Promise<void> {
     title: translate('tracking.steady.task', { name }),
     async find(clip, { signal, onProgress }) {
       if (clip.cameraSolve?.cameraItemId && !clip.stabilization) {
-        throw new Error(translate('tracking.steady.solved'))
+        throw new TextError(newReason('errors.steadySolved'))
       }
       return measureCameraPath(clip, { signal, onPercent: (percent) => onProgress(percent / 100) })
     },

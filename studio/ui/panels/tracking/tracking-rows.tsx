@@ -6,6 +6,7 @@ import {
 } from '@/animation/follow/track-follow'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -115,7 +116,7 @@ function follow(item: TimelineItem, clipId: string, trackId: string): void {
   try {
     followTrack(item, { clipId, trackId })
   } catch (error) {
-    notices.error((error as Error).message)
+    notices.error(errorText(error as Error))
   }
 }
 

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useMemo, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { keyIn } from '@/base/translate'
 import { createPresenter, type Presenter } from '@/creation/generation/presenters'
 import { assertDrawableFile } from '@/storage/intake/svg-uses'
@@ -37,7 +37,7 @@ export default function ActorUploadDialog({ onClose, onCreated }: ActorUploadDia
     try {
       onCreated(await createPresenter(details))
     } catch (failure) {
-      setError(apiErrorMessage(failure, translate('common.tryAgain')))
+      setError(errorText(failure as Error, translate('common.tryAgain')))
       setStep('details')
     }
   }
@@ -82,7 +82,9 @@ function PhotoStep(props: {
       if (photo) await assertDrawableFile(photo)
       onPhoto(photo)
     } catch (error) {
-      notices.error(translate('editor.create.avatar.uploadFailed'), { description: (error as Error).message })
+      notices.error(translate('editor.create.avatar.uploadFailed'), {
+        description: errorText(error as Error),
+      })
     }
   }
   return (

@@ -1,6 +1,6 @@
 import { UserRoundPlus } from 'lucide'
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { listPresenters, type Presenter, subscribePresenters } from '@/creation/generation/presenters'
 import {
@@ -109,7 +109,7 @@ function useActors(): { state: ActorsState; reload(): Promise<void> } {
       if (request === latest.current) setState({ kind: 'ready', actors })
     } catch (error) {
       if (request !== latest.current) return
-      const message = apiErrorMessage(error, translate('editor.create.avatar.actorsFailed'))
+      const message = errorText(error as Error, translate('editor.create.avatar.actorsFailed'))
       setState((shown) => (shown.kind === 'ready' ? shown : { kind: 'error', message }))
     }
   }, [])

@@ -1,6 +1,6 @@
 import { LoaderCircle, Mic, Upload, UserRound } from 'lucide'
 import { type DragEvent, useEffect, useRef, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { VOICE_CLONE_CREDITS } from '@/creation/generation/service-prices'
 import { trimVoiceSample } from '@/creation/generation/voice-sample'
@@ -67,7 +67,7 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
       const name = details.name.trim() || text('samples.upload')
       onCreated(await createVoiceClone({ ...details, name, sample: sample!.cut }, signal))
     } catch (failure) {
-      if (!signal.aborted) setError(apiErrorMessage(failure, translate('common.tryAgain')))
+      if (!signal.aborted) setError(errorText(failure as Error, translate('common.tryAgain')))
       setStep('details')
     }
   }
@@ -264,7 +264,7 @@ function useVoiceSample() {
       const cut = await trimVoiceSample(file, 0, selection.end * audio.duration)
       if (!signal.aborted) setSample({ file, audio, selection, cut })
     } catch (failure) {
-      if (!signal.aborted) setError((failure as Error).message || translate('voiceClone.errors.unreadable'))
+      if (!signal.aborted) setError(errorText(failure as Error, translate('voiceClone.errors.unreadable')))
     } finally {
       if (!signal.aborted) setReading(false)
     }
@@ -280,7 +280,7 @@ function useVoiceSample() {
       const cut = await trimVoiceSample(file, start * duration, selection.end * duration)
       if (!signal.aborted) setSample({ file, audio, selection, cut })
     } catch (failure) {
-      if (!signal.aborted) setError((failure as Error).message)
+      if (!signal.aborted) setError(errorText(failure as Error))
     } finally {
       if (!signal.aborted) setReading(false)
     }

@@ -1,7 +1,7 @@
 import { Mic } from 'lucide'
 import { type ReactNode, useEffect, useState } from 'react'
-import { apiErrorMessage } from '@/base/hosted-api'
 import { foldText } from '@/base/names'
+import { errorText } from '@/base/text-error'
 import { listVoices, type Voice } from '@/creation/generation/voices'
 import { stopVoiceSample } from '@/creation/planner/voice-samples'
 import { Button } from '@/ui/kit/button'
@@ -71,7 +71,7 @@ function VoiceList(props: Pick<VoiceSelectorProps, 'selectedId' | 'onPick' | 'la
     const load = async () => listVoices()
     load().then(
       (list) => isShown && setVoices(list),
-      (failure) => isShown && setError(apiErrorMessage(failure, translate('common.tryAgain'))),
+      (failure) => isShown && setError(errorText(failure as Error, translate('common.tryAgain'))),
     )
     return () => {
       isShown = false

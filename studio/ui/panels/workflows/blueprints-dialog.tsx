@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { BlueprintStore } from '@/creation/home/blueprints'
 import { builtInWorkflows } from '@/creation/home/workflows'
@@ -45,5 +46,5 @@ export default function BlueprintsDialog({ onChoose, onClose }: BlueprintsDialog
 }
 
 function tellFailure(error: Error): void {
-  notices.error(error.message)
+  notices.error(errorText(error))
 }

@@ -1,6 +1,8 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { createContext, type ReactNode, useContext, useEffect, useSyncExternalStore } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { createLogger } from '@/base/logger'
+import { newReason } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
@@ -12,11 +14,9 @@ import { EditorReadiness } from './readiness'
 
 interface AgentSessionAccess {
   session: EditorAgentSession | null
-  error: string | null
+  error: Reason | null
   retry(): void
 }
-
-const OPEN_FAILED = 'Assistant could not open. Your saved conversations are kept.'
 
 const log = createLogger('AgentSession')
 
@@ -71,7 +71,7 @@ export function AssistantSessionOpener({ projectId }: { projectId: string }) {
     let isLeft = false
     openSession(() => isLeft || hasLiveSession(projectId)).catch((error: unknown) => {
       log.error('The assistant could not open', error)
-      if (!isLeft) AgentSessionStore.setState({ session: null, error: OPEN_FAILED })
+      if (!isLeft) AgentSessionStore.setState({ session: null, error: newReason('errors.assistantClosed') })
     })
     return () => {
       isLeft = true

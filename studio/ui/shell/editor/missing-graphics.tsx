@@ -1,7 +1,7 @@
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
-import { errorText } from '@/locales/error-text'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import './missing-graphics.css'
 
@@ -20,7 +20,7 @@ export function MissingGraphics() {
     <ul className="quobrix-missing-graphics" role="status">
       {lines.map(({ itemId, label, reason }) => (
         <li key={itemId}>
-          <strong>{label}</strong>: {errorText(reason)}
+          <strong>{label}</strong>: {errorText(reason, reason.message)}
         </li>
       ))}
     </ul>

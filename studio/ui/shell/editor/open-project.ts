@@ -4,6 +4,7 @@ import { releaseMediaCaches } from '@/audio/decode/media-caches'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -12,15 +13,14 @@ import { loadTimeline } from '@/document/load/load-project'
 import { getLoadedProjectId } from '@/document/load/loaded-project'
 import { assembleProjectDocument, pendingSaveOf, writeDocument } from '@/document/load/save-timeline'
 import type { Project } from '@/document/records'
-import { errorText } from '@/locales/error-text'
 import { restoreReversedCopies } from '@/media/reverse/restore-copies'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { readProjectFont } from '@/storage/library/project-fonts'
 import { clearThumbnailCache } from '@/storage/library/thumbnail-urls'
 import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
 import { createBackupProject } from '@/storage/workspace/projects'
+import { missingFonts } from '@/text/fonts/loading'
 import { registerProjectFontFaces } from '@/text/fonts/project-faces'
-import { DEFAULT_FONT_FAMILY } from '@/text/fonts/shipped-faces'
 import { EffectPresetStore } from '@/ui/panels/presets/effect-preset-store'
 import { SavedPresetStore } from '@/ui/panels/presets/saved-preset-store'
 import { TransitionPresetStore } from '@/ui/panels/presets/transition-preset-store'
@@ -51,7 +51,7 @@ export function useOpenedProject({ project, migration, media }: EditorProject): 
     const opening = openProject({ project, migration, media: ahead }).then(yieldToBrowserEventLoop)
     opening.then(
       () => settle(null),
-      (error: Error) => !isAbortError(error) && settle(errorText(error.message || String(error))),
+      (error: Error) => !isAbortError(error) && settle(errorText(error, String(error))),
     )
     return () => {
       isLeft = true
@@ -100,7 +100,7 @@ function registerFonts({ id, fonts = [] }: Project): Promise<void> {
     fonts,
     (font) => readProjectFont(id, font),
     ({ family }) => {
-      notices.warning(translate('fonts.unavailable', { fonts: family, fallback: DEFAULT_FONT_FAMILY }))
+      notices.warning(errorText(missingFonts([family])))
     },
   )
 }

@@ -2,6 +2,7 @@ import type { AppCommand, AppMenuState } from '@quobrix/desktop-bridge/app-menu'
 import { useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
@@ -106,7 +107,7 @@ function DesktopRows() {
   const row = (label: TextIn<'editor.shell'>, command: AppCommand) => (
     <MenuRow
       label={translate(`editor.shell.${label}`)}
-      onSelect={() => appMenu(command).catch((error: Error) => notices.error(error.message))}
+      onSelect={() => appMenu(command).catch((error: Error) => notices.error(errorText(error)))}
     />
   )
   return (

@@ -39,7 +39,7 @@ test('footage from home is placed once, however often the rest has to be tried',
   await continueFromHome(projectId)
   expect(PendingRequestStore.getState()).toMatchObject({
     phase: 'error',
-    error: 'File is empty',
+    error: { message: 'empty.wav: File is empty' },
     autoSend: false,
   })
   const items = ItemsStore.getState().items
@@ -117,7 +117,7 @@ test('a timeline that the person has begun to fill is left alone', async () => {
   const projectId = await openNewProject()
   fillTimeline({ items: [makeClip('mine', 'V1', 0, 30)] })
   await runQuickstartSetup(queuePendingRequest(projectId, { source: await soundFile('tide.wav', 0.3) }))
-  expect(PendingRequestStore.getState().error).toMatch(/^The timeline changed during setup/)
+  expect(PendingRequestStore.getState().error?.message).toMatch(/^The timeline changed during setup/)
   expect(ItemsStore.getState().items.map(({ id }) => id)).toEqual(['mine'])
   expect(MediaLibraryStore.getState().mediaItems.map(({ fileName }) => fileName)).toEqual(['tide.wav'])
 })
@@ -129,7 +129,7 @@ test('closing the project ends its setup', async () => {
   )
   CurrentProjectStore.setState({ currentProject: null })
   await setup
-  expect(PendingRequestStore.getState()).toMatchObject({ phase: 'error', error: PROJECT_CLOSED })
+  expect(PendingRequestStore.getState()).toMatchObject({ phase: 'error', error: { message: PROJECT_CLOSED } })
   expect(ItemsStore.getState().items).toEqual([])
 })
 

@@ -1,6 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger, newOperationId } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { CreationRequest, PendingAgentRequest } from '@/conversation/records'
 import {
@@ -33,8 +34,10 @@ import { readCreationRecord, writeCreationRecord } from '@/storage/workspace/pro
 import { beginDraft } from '@/ui/panels/agent/draft'
 import { firstChangedItem } from '../home/first-changed-item'
 
-const PROJECT_CLOSED = 'Editing setup stopped because its project was closed.'
-const TIMELINE_CHANGED = 'The timeline changed during setup. Continue with the imported footage in Assets.'
+const PROJECT_CLOSED = reasonOf(
+  'Editing setup stopped because its project was closed.',
+  'errors.otherProject',
+)
 
 const log = createLogger('QuickstartSetup')
 
@@ -96,8 +99,8 @@ export async function runQuickstartSetup(pending: PendingAgentRequest): Promise<
   } catch (error) {
     if (PendingRequestStore.getState().pending !== pending) return
     log.warn('The setup of a project stopped', projectId, error)
-    const message = (error as Error).message || 'Could not prepare this edit.'
-    PendingRequestStore.setState({ phase: 'error', progress: '', error: message, autoSend: false })
+    const reason = reasonOf(error, 'errors.setupFailed')
+    PendingRequestStore.setState({ phase: 'error', progress: '', error: reason, autoSend: false })
   } finally {
     setup.dispose()
   }
@@ -114,7 +117,7 @@ class SetupSteps {
   async placeFootage(): Promise<void> {
     const { source, request } = this.pending
     if (!source) {
-      if (request && request.quickstart !== 'custom') throw new Error('Choose footage for this Quickstart.')
+      if (request && request.quickstart !== 'custom') throw new TextError(newReason('errors.setupFootage'))
       await this.write({})
       return
     }
@@ -124,7 +127,7 @@ class SetupSteps {
     assertEmptyTimeline()
     const blobUrl = await resolveMediaUrl(media.id)
     this.guard.assertCurrent()
-    if (!blobUrl) throw new Error('The imported footage could not be opened.')
+    if (!blobUrl) throw new TextError(newReason('errors.notOpened'))
     // The person may have begun to edit meanwhile.
     assertEmptyTimeline()
     addMissingTracks(media)
@@ -172,9 +175,7 @@ class SetupSteps {
     const ready = intake.entries.flatMap(({ status, assetId }) => (status === 'ready' && assetId) || [])
     await this.write({ supportingAssetIds: [...new Set(ready)] })
     if (intake.entries.some(({ status }) => status === 'failed')) {
-      throw new Error(
-        'Some files could not be imported. Retry the failed files or continue with the available assets.',
-      )
+      throw new TextError(newReason('errors.someNotImported'))
     }
   }
 
@@ -192,7 +193,7 @@ function guardSetup(pending: PendingAgentRequest): { guard: EditGuard; dispose()
     CurrentProjectStore.getState().currentProject?.id === projectId &&
     PendingRequestStore.getState().pending === pending
   const follow = () => {
-    if (!isCurrent()) controller.abort(new Error(PROJECT_CLOSED))
+    if (!isCurrent()) controller.abort(new TextError(PROJECT_CLOSED))
   }
   const removals = [CurrentProjectStore.subscribe(follow), PendingRequestStore.subscribe(follow)]
   const signal = AbortSignal.any([controller.signal, scope.signal, scope.account.signal])
@@ -202,7 +203,7 @@ function guardSetup(pending: PendingAgentRequest): { guard: EditGuard; dispose()
       assertCurrent() {
         signal.throwIfAborted()
         scope.assertCurrent()
-        if (!isCurrent()) throw new Error(PROJECT_CLOSED)
+        if (!isCurrent()) throw new TextError(PROJECT_CLOSED)
       },
     },
     dispose() {
@@ -212,7 +213,7 @@ function guardSetup(pending: PendingAgentRequest): { guard: EditGuard; dispose()
 }
 
 function assertEmptyTimeline(): void {
-  if (ItemsStore.getState().items.length > 0) throw new Error(TIMELINE_CHANGED)
+  if (ItemsStore.getState().items.length > 0) throw new TextError(newReason('errors.setupTimeline'))
 }
 
 /** A new project has none. A video's sound takes one of its own. */
@@ -244,7 +245,7 @@ function liveSession(signal: AbortSignal): Promise<EditorAgentSession> {
       const { session, error } = AgentSessionStore.getState()
       if (signal.aborted) reject(signal.reason)
       else if (session) resolve(session)
-      else if (error) reject(new Error(error))
+      else if (error) reject(new TextError(error))
       else return
       unsubscribe()
     }
@@ -295,8 +296,9 @@ async function runPendingQuickTool(projectId: string, tool: PendingQuickTool): P
 }
 
 /** A tool's refusal ends with what an agent is to do next. */
-function reasonForPerson({ message }: Error): string {
-  return message.replace(/\s*Do not repeat the call.*$/s, '')
+function reasonForPerson(error: Error): string {
+  const message = error.message.replace(/\s*Do not repeat the call.*$/s, '')
+  return errorText({ ...reasonOf(error), message })
 }
 
 function showChange(before: readonly TimelineItem[]): void {

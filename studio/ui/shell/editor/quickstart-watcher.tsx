@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import {
   clearPendingRequest,
@@ -8,7 +9,6 @@ import {
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
 import { keepToolAlone } from '@/creation/home/kept-setup'
 import { takePendingQuickTool } from '@/creation/home/quick-tools'
-import { errorText } from '@/locales/error-text'
 import { openWorkspaceScope } from '@/storage/session'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'

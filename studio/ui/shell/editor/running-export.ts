@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { RenderQueueStore } from '@/media/export/queue-store'
@@ -62,7 +63,7 @@ export function useRunningExport(isShown: boolean, show: () => void): { readonly
         name,
       })
       const action = { label: translate('export.ended.show'), onClick: show }
-      notices.error(title, { description: job.error, action })
+      notices.error(title, { description: job.error && errorText(job.error), action })
     }
   })
   useEffect(

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
 import { StudioSettingsStore } from '@/base/settings'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { withEditorTexts } from '@/locales/runtime'
@@ -38,7 +39,7 @@ export function AppLayout() {
       .getState()
       .loadProjects()
       .catch((error: Error) => {
-        notices.error(translate('projects.toasts.listFailed'), { description: error.message })
+        notices.error(translate('projects.toasts.listFailed'), { description: errorText(error) })
       })
     void continueProjectMove()
     return watchWorkspaceAccess()

@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useId, useRef, useState } from 'react'
 import { createLogger } from '@/base/logger'
-import { errorText } from '@/locales/error-text'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import type { BundleProgress } from '@/storage/library/project-bundle'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
@@ -40,7 +40,7 @@ export default function ImportProjectDialog() {
       setError(null)
     } catch (failure) {
       log.error('Failed to select directory:', (failure as Error).cause)
-      setError(errorText((failure as Error).message))
+      setError(errorText(failure as Error))
     }
   }
 
@@ -51,7 +51,7 @@ export default function ImportProjectDialog() {
     setError(null)
     setProgress({ percent: 0, stage: 'validating' })
     try {
-      const target = isInProjectsFolder ? await openProjectsFolder(folder, translate) : folder
+      const target = isInProjectsFolder ? await openProjectsFolder(folder) : folder
       const [{ importProjectBundle }] = await Promise.all([
         import('@/storage/library/project-bundle'),
         loadEditingCore(), // it reads the media
@@ -67,7 +67,7 @@ export default function ImportProjectDialog() {
     } catch (failure) {
       if (signal.aborted) return
       log.error('Import failed:', failure)
-      setError(errorText(storageFailureText(failure)) || translate('projects.import.importFailed'))
+      setError(storageFailureText(failure) || translate('projects.import.importFailed'))
       setProgress(null)
     }
   }
@@ -140,14 +140,11 @@ export default function ImportProjectDialog() {
   )
 }
 
-async function openProjectsFolder(
-  folder: FileSystemDirectoryHandle,
-  translate: ReturnType<typeof useTranslate>,
-): Promise<FileSystemDirectoryHandle> {
+async function openProjectsFolder(folder: FileSystemDirectoryHandle): Promise<FileSystemDirectoryHandle> {
   try {
     return await folder.getDirectoryHandle(PROJECTS_FOLDER, { create: true })
   } catch (error) {
     log.error(`Failed to create ${PROJECTS_FOLDER} folder:`, error)
-    throw new Error(translate('projects.import.createFolderFailed', { folder: PROJECTS_FOLDER }))
+    throw new TextError(newReason('errors.folderNotMade', { folder: PROJECTS_FOLDER }))
   }
 }

@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { type ChangeEvent, useState } from 'react'
+import { newReason, TextError } from '@/base/text-error'
 import { keyIn } from '@/base/translate'
 import { DEFAULT_CANVAS, FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { createProject } from '@/storage/workspace/project-list'
@@ -54,7 +55,7 @@ export default function NewProjectDialog() {
     try {
       const { description = '', ...settings } = checked.data
       const { success, project, error } = await createProject({ ...settings, description })
-      if (!success || !project) throw new Error(error)
+      if (!success || !project) throw new TextError(error ?? newReason('errors.projectNotMade'))
       closeProjectDialog()
       await navigate({ to: '/editor/$projectId', params: { projectId: project.id } })
     } catch (error) {

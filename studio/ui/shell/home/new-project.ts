@@ -4,6 +4,7 @@ import { getDesktopBridge } from '@/base/desktop-bridge'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { DEFAULT_CANVAS } from '@/creation/home/frame-presets'
 import { createProject } from '@/storage/workspace/project-list'
@@ -29,7 +30,7 @@ export function useStartBlankProject(): { start(): Promise<void>; creating: bool
         { name, description: '', ...DEFAULT_CANVAS },
         projectId,
       )
-      if (!success || !project) throw new Error(error || 'Could not create the project.')
+      if (!success || !project) throw new TextError(error ?? newReason('errors.projectNotMade'))
     }
     try {
       if (getDesktopBridge()?.agents) await openAssistantSidebar()
@@ -52,7 +53,7 @@ export function useStartBlankProject(): { start(): Promise<void>; creating: bool
 
 export function reportFailedCreation(error: unknown): void {
   log.error('Failed to create project:', error)
-  const description = (error instanceof Error && error.message) || translate('projects.tryAgain')
+  const description = errorText(reasonOf(error), translate('projects.tryAgain'))
   notices.error(translate('projects.toasts.createFailed'), { description })
 }
 

@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { notices } from '@/base/notices'
+import { errorText, reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { Project } from '@/document/records'
@@ -10,7 +12,7 @@ import { forgetProjectTab } from './project-tabs'
 
 interface DeleteResult {
   success: boolean
-  error: string | null
+  error: Reason | null
   localFilesDeleted: boolean
   trashed: boolean
   deletedAt: number
@@ -25,9 +27,8 @@ export async function tryDeleteProject(
   try {
     return { success: true, error: null, ...(await deleteProject(projectId, options)) }
   } catch (error) {
-    const message = (error instanceof Error && error.message) || 'Failed to delete project'
     const nothing = { localFilesDeleted: false, trashed: false, deletedAt: 0, originalName: '' }
-    return { success: false, error: message, ...nothing }
+    return { success: false, error: reasonOf(error), ...nothing }
   }
 }
 
@@ -36,7 +37,9 @@ export async function moveProjectToTrash(projectId: string): Promise<void> {
   forgetProjectTab(projectId)
   const { success, error, originalName } = await tryDeleteProject(projectId)
   if (!success) {
-    notices.error(translate('projects.toasts.deleteFailed'), { description: error ?? undefined })
+    notices.error(translate('projects.toasts.deleteFailed'), {
+      description: error ? errorText(error) : undefined,
+    })
     return
   }
   notices.success(translate('projects.toasts.deleted', { name: originalName }), {
@@ -54,7 +57,7 @@ export async function changeProjectDetails(
     const { currentProject, updateProject: showDetails } = CurrentProjectStore.getState()
     if (currentProject?.id === projectId) showDetails(details)
   } catch (error) {
-    notices.error(translate('projects.toasts.updateFailed'), { description: (error as Error).message })
+    notices.error(translate('projects.toasts.updateFailed'), { description: errorText(error as Error) })
   }
 }
 
@@ -71,6 +74,6 @@ export async function bringBack(projectId: string): Promise<void> {
   try {
     await restoreProject(projectId)
   } catch (error) {
-    notices.error(translate('projects.toasts.restoreFailed'), { description: (error as Error).message })
+    notices.error(translate('projects.toasts.restoreFailed'), { description: errorText(error as Error) })
   }
 }

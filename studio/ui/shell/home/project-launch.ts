@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { SavedAgentRequest } from '@/conversation/records'
 import type { openLaunchAgentSession } from '@/conversation/session/open-session'
 import type { Project } from '@/document/records'
@@ -60,7 +61,7 @@ interface ProjectLaunch {
 /** Builds the editor behind home and shows it when it is ready. */
 export async function launchProjectFromHome(launch: ProjectLaunch): Promise<void> {
   const { projectId, fresh, prepare, request } = launch
-  endStage(new Error('Another project was opened.'))
+  endStage(new TextError(newReason('errors.otherProject')))
   EditorStage.setState({ projectId })
   try {
     void loadEditingCore()
@@ -162,7 +163,7 @@ export async function loadEditorProject(projectId: string): Promise<EditorProjec
   try {
     assertProjectNotNewer(project)
   } catch (error) {
-    throw new ProjectRefusedError((error as Error).message)
+    throw new ProjectRefusedError(reasonOf(error))
   }
   const stored = storedSchemaVersion(project)
   return {
@@ -183,8 +184,8 @@ export class ProjectNotFoundError extends Error {
   }
 }
 
-/** The project is there, but this studio must not open it; the message tells the person why. */
-export class ProjectRefusedError extends Error {
+/** The project is there, but this studio must not open it. */
+export class ProjectRefusedError extends TextError {
   override name = 'ProjectRefusedError'
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useId, useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { requestPermission } from '@/storage/workspace/handle-permission'
 import { listTrashedProjects } from '@/storage/workspace/project-trash'
 import { findUnpackedFolder } from '@/storage/workspace/projects'
@@ -26,7 +27,7 @@ export default function TrashDialog() {
   const [doomed, setDoomed] = useState<DoomedProject | null>(null)
   const load = () =>
     listTrashedProjects().then(setProjects, (error: Error) => {
-      notices.error(translate('projects.toasts.listFailed'), { description: error.message })
+      notices.error(translate('projects.toasts.listFailed'), { description: errorText(error) })
       closeProjectDialog()
     })
   // biome-ignore lint/correctness/useExhaustiveDependencies: read as the dialog opens and after each change.
@@ -46,7 +47,9 @@ export default function TrashDialog() {
     const options = { permanent: true, deleteLocalFiles: true, unpacked }
     const { success, error } = await tryDeleteProject(id, options)
     if (!success)
-      notices.error(translate('projects.toasts.deleteFailed'), { description: error ?? undefined })
+      notices.error(translate('projects.toasts.deleteFailed'), {
+        description: error ? errorText(error) : undefined,
+      })
     await load()
   }
   if (doomed) {

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
+import { errorText } from '@/base/text-error'
 import { CreationAgents } from '@/conversation/requests/creation-agents'
 import { type ComposedRequest, createRequestProject } from '@/creation/home/start-request'
-import { errorText } from '@/locales/error-text'
 import { launchProjectFromHome, stageSettled } from './project-launch'
 
 /**
@@ -31,7 +31,7 @@ export function useRequestLaunch() {
       await launchProjectFromHome({ projectId, fresh: true, prepare, request: hasAgent ? request : null })
       await stageSettled()
     } catch (failure) {
-      if (!isAbortError(failure)) setError(errorText((failure as Error).message))
+      if (!isAbortError(failure)) setError(errorText(failure as Error))
     } finally {
       setIsSending(false)
     }

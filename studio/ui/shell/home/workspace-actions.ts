@@ -1,4 +1,4 @@
-import { translate } from '@/base/translate'
+import { newReason, TextError } from '@/base/text-error'
 import { currentAccount } from '@/storage/session'
 import { privateWorkspaceFolder } from '@/storage/workspace/active-workspace'
 import { requestPermission } from '@/storage/workspace/handle-permission'
@@ -29,7 +29,7 @@ export async function moveToKnownFolder(
   await assertPermission(folder, name)
   const account = currentAccount()
   if (!account || !(await readPersonalWorkspaceMarker(folder, account))) {
-    throw new Error(translate('auth.workspaceMissingDescription', { name }))
+    throw new TextError(newReason('errors.workspaceMissing', { name }))
   }
   await leaveFor(folder, options)
 }
@@ -40,7 +40,7 @@ export async function moveToPrivateStorage(): Promise<void> {
 
 async function assertPermission(folder: FileSystemDirectoryHandle, name: string): Promise<void> {
   if ((await requestPermission(folder, 'readwrite')) === 'granted') return
-  throw new Error(translate('workspaces.refused', { name }))
+  throw new TextError(newReason('errors.workspaceRefused', { name }))
 }
 
 async function leaveFor(folder: FileSystemDirectoryHandle, options: MoveOptions): Promise<void> {

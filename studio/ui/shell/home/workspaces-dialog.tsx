@@ -2,8 +2,8 @@ import { X } from 'lucide'
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
-import { errorText } from '@/locales/error-text'
 import type { Account } from '@/storage/records'
 import { listWorkspaceFolders } from '@/storage/workspace/active-workspace'
 import { forgetWorkspaceHandle, type WorkspaceHandleRecord } from '@/storage/workspace/handle-registry'
@@ -51,7 +51,7 @@ export default function WorkspacesDialog() {
 
   const attempt = async (work: () => Promise<void>) => {
     setProblem(null)
-    await work().catch((error: Error) => setProblem(errorText(error.message)))
+    await work().catch((error: Error) => setProblem(errorText(error)))
   }
   const forget = async ({ workspaceId }: WorkspaceHandleRecord) => {
     await forgetWorkspaceHandle(workspaceId)
@@ -64,7 +64,7 @@ export default function WorkspacesDialog() {
 
   const copyHere = () => {
     closeProjectDialog()
-    void copyProjectsHere().catch((error: Error) => notices.error(error.message))
+    void copyProjectsHere().catch((error: Error) => notices.error(errorText(error)))
   }
 
   return (

@@ -2,6 +2,7 @@ import type { UpdateCommand, UpdateState } from '@quobrix/desktop-bridge/updates
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { updateStatusText } from './update-notice'
 
@@ -23,7 +24,7 @@ export const DesktopUpdateStore = createStore<DesktopUpdates>((set) => ({
     try {
       set({ state: await updates.send({ op }) })
     } catch (error) {
-      notices.error((error as Error).message)
+      notices.error(errorText(error as Error))
     } finally {
       set({ pending: null })
     }

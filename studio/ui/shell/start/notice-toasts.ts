@@ -1,7 +1,6 @@
 import { clamp } from '@/base/clamp'
 import { createLogger } from '@/base/logger'
 import type { Notice } from '@/base/notices'
-import { errorText } from '@/locales/error-text'
 
 const SHORTEST_MS = 4_000
 const LONGEST_MS = 15_000
@@ -19,9 +18,9 @@ export async function presentNoticeAsToast({ id, kind, title, ...notice }: Notic
   dispatchEvent(new Event(ENSURE_TOASTER))
   try {
     const { toast } = await import('sonner')
-    toast[kind](errorText(title), {
+    toast[kind](title, {
       id,
-      description: description && errorText(description),
+      description,
       action: action && { label: action.label, onClick: () => action.onClick() },
       // What went wrong and can be mended waits for the person.
       duration: isLasting ? Number.POSITIVE_INFINITY : readingMs(title + (description ?? '')),

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { captureError } from '@/base/telemetry'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -32,7 +33,7 @@ export function RouteError({ error: thrown }: { error: unknown }) {
   return (
     <main className="quobrix-error-screen" data-level="app">
       <h1>{translate(isRefused ? 'projectTabs.openFailed' : 'app.routeError.title')}</h1>
-      <p>{isRefused ? error.message : translate(`app.routeError.${cause}`)}</p>
+      <p>{isRefused ? errorText(error) : translate(`app.routeError.${cause}`)}</p>
       <div>
         <BackToProjects />
         <Button variant="secondary" onClick={copyDetails}>

@@ -1,4 +1,5 @@
 import { isDiskFull } from '@/base/failures'
+import { errorText } from '@/base/text-error'
 import { type TextKey, translate } from '@/base/translate'
 import { CurrentProjectStore } from '@/document/core/project-store'
 
@@ -14,11 +15,11 @@ export function isFileLost(error: unknown): boolean {
 
 /** Why something could not be stored, and what to do about it. */
 export function storageFailureText(error: unknown): string {
-  const { name, message } = error as Error
+  const { name } = error as Error
   if (isDiskFull(error)) return translate('app.storageFull')
   if (name === 'CorruptJsonError') return translate('app.routeError.causeDamaged')
   if (name === 'NotAllowedError') return translate('app.routeError.causePermission')
   const lost = LOST_FILES.get(name)
   if (lost) return translate(lost, { name: CurrentProjectStore.getState().currentProject?.name ?? '' })
-  return message
+  return errorText(error as Error)
 }

@@ -1,6 +1,7 @@
 import type { UpdateState } from '@quobrix/desktop-bridge/updates'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { interfaceLanguage, translate } from '@/base/translate'
 import { closeSession } from '@/storage/session'
 import { ENSURE_TOASTER } from './notice-toasts'
@@ -119,7 +120,7 @@ export function updateStatusText(state: UpdateState): string {
       ? translate('appShell.update.readyVersion', { version })
       : translate('appShell.update.ready')
   }
-  if (status !== 'idle') return message
+  if (status !== 'idle') return errorText({ ...state, message })
   if (lastCheckedAt === undefined) {
     return translate(automatic ? 'appShell.update.automatic' : 'appShell.update.off')
   }

@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { currentWorkspace } from '@/storage/session'
 import { permissionOf, requestPermission } from '@/storage/workspace/handle-permission'
@@ -28,8 +29,8 @@ export async function chooseFolder(
     // The desktop host says itself what is wrong with the folder.
     if (hasNativeStorage()) throw error
     const isRefused = name === 'NotAllowedError' || name === 'SecurityError'
-    const key = isRefused ? 'cannotSelectSystemFolders' : 'selectDestinationFailed'
-    throw new Error(translate(`projects.import.${key}`), { cause: error })
+    const key = isRefused ? 'errors.systemFolder' : 'errors.folderNotChosen'
+    throw new TextError(newReason(key), { cause: error })
   }
 }
 

@@ -1,6 +1,6 @@
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
-import { errorText } from '@/locales/error-text'
 import { privateWorkspaceFolder } from '@/storage/workspace/active-workspace'
 import { hasNativeStorage } from '@/storage/workspace/native-storage'
 import { canPickFolder } from '@/storage/workspace/system-picker'
@@ -24,7 +24,7 @@ export default function WorkspaceScreen() {
     return (
       <SignInPageLayout
         title={translate('auth.workspaceFailedTitle')}
-        description={errorText(error.message)}
+        description={errorText(error)}
         isProblem
       >
         <Button onClick={retryConnection}>{translate('auth.retry')}</Button>
@@ -69,7 +69,7 @@ function OtherPlaces() {
       const folder = await findFolder()
       if (folder) await takeWorkspaceFolder(folder)
     } catch (error) {
-      notices.error((error as Error).message)
+      notices.error(errorText(error as Error))
     }
   }
   return (

@@ -1,6 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
+import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -61,7 +62,7 @@ async function importClipboardGraphics(
   }
   for (const assetId of assetIds) {
     if (await addToLibrary(assetId, projectId, guard)) continue
-    throw new Error('A graphic reference asset is unavailable. Restore it before pasting.')
+    throw new TextError(newReason('errors.graphicAssetGone'))
   }
   return imported
 }
@@ -133,7 +134,7 @@ function guardEditing(guard: EditGuard, readClipboard: () => unknown): EditGuard
     assertCurrent() {
       guard.assertCurrent()
       if (readContext().every((part, at) => part === context[at])) return
-      throw new Error('The editing context changed. Paste the graphic again.')
+      throw new TextError(newReason('errors.pasteChanged'))
     },
   }
 }

@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -18,7 +19,7 @@ export async function convertClipToShapes(item: TextItem | ImageItem): Promise<v
   const work = notices.promise(convert(item), {
     loading: translate('timeline.toShapes.working'),
     success: ({ count }) => translate('timeline.toShapes.done', { count }),
-    error: (error) => (error as Error).message || translate('timeline.toShapes.failed'),
+    error: (error) => errorText(reasonOf(error, 'errors.shapesFailed')),
   })
   // The notice has told of a failure.
   const names = (await work.catch(() => null))?.notKept ?? []
@@ -32,7 +33,7 @@ export async function outlineClipStroke(item: ShapeItem): Promise<void> {
   const parent = ItemsStore.getState().itemById.get(item.transformParent?.parentItemId ?? '')
   const blocker = strokeOutlineBlocker(item, keyframes, parent)
   const [draft] = outlineStrokeDrafts(item, keyframes)
-  if (blocker) notices.error(STROKE_REFUSALS[blocker])
+  if (blocker) notices.error(errorText(STROKE_REFUSALS[blocker]))
   else if (draft) {
     outlineShapeStroke({ itemId: item.id, draft, frame: shownFrame(item), canvas: openTimelineCanvas() })
   }
@@ -47,7 +48,7 @@ async function convert(item: TextItem | ImageItem): Promise<{ count: number; not
   const frame = shownFrame(item)
   const { drafts, box, skipped } = await prepareShapeConversion(item, frame, canvas)
   const made = convertToShapes({ itemId: item.id, drafts, box, frame, canvas })
-  if (!made) throw new Error(translate('timeline.toShapes.failed'))
+  if (!made) throw new TextError(newReason('errors.shapesFailed'))
   return { count: drafts.length, notKept: [...skipped, ...made.dropped.map(keyframePropertyLabel)] }
 }
 

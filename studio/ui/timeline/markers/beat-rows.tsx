@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { TimelineItem } from '@/document/records'
 import { runHandCommand } from '@/executor/core/hand-commands'
 import { DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
@@ -32,6 +33,6 @@ async function markBeats(itemId: string, every: 'bar' | 'beat'): Promise<void> {
   try {
     await runHandCommand('marker beats', { itemId, every })
   } catch (error) {
-    notices.error((error as Error).message)
+    notices.error(errorText(error as Error))
   }
 }

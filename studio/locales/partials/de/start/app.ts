@@ -35,8 +35,6 @@ export default {
     projectSaveFailed: 'Das Projekt konnte nicht gespeichert werden',
     storageFull:
       'Es ist kein Platz mehr. Schaffe Platz auf der Festplatte oder lösche Medien, die kein Projekt braucht.',
-    openElsewhere:
-      'Dieses Projekt ist in einem anderen Tab geöffnet. Schließe es dort und versuche es noch einmal.',
     copyRunning: '„{{name}}“ wird kopiert …',
     copyDone: '„{{name}}“ wurde im Ordner „{{folder}}“ gespeichert',
     copyFailed: 'Die Kopie konnte nicht gespeichert werden',

@@ -21,8 +21,6 @@ export default {
       'Der Browser fragt erneut, bevor Studio den Ordner „{{name}}“ verwenden darf.',
     workspacePermissionGrant: 'Zugriff erlauben',
     workspaceMissingTitle: 'Dein Arbeitsbereich ist nicht zu finden',
-    workspaceMissingDescription:
-      'Der Ordner „{{name}}“ wurde verschoben, umbenannt oder gelöscht, oder er gehört einem anderen Konto. Wähle ihn erneut oder nimm einen anderen.',
     workspaceNoneTitle: 'Wähle einen Arbeitsbereich',
     workspaceNoneDescription: 'Studio legt deine Projekte und Medien in einem Ordner deiner Wahl ab.',
     workspaceFailedTitle: 'Dein Arbeitsbereich konnte nicht geöffnet werden',
@@ -43,5 +41,7 @@ export default {
     workspaceRefusedDescription:
       'Ohne deine Erlaubnis bleibt „{{name}}“ geschlossen. Erlaube den Zugriff, oder wähle den Ordner erneut, falls der Browser nicht mehr fragt.',
     workspaceUseBrowser: 'Speicher dieses Browsers verwenden',
+    workspaceMissingDescription:
+      'Der Ordner „{{name}}“ wurde verschoben, umbenannt oder gelöscht, oder er gehört einem anderen Konto. Wähle ihn erneut oder nimm einen anderen.',
   },
 }

@@ -143,7 +143,6 @@ export default {
       inserted_one: '{{count}} Untertitelabschnitt aus „{{label}}“ eingefügt.',
       inserted_other: '{{count}} Untertitelabschnitte aus „{{label}}“ eingefügt.',
       noneInRange: 'Kein Untertitel aus „{{label}}“ liegt im Bereich des Clips.',
-      notPlaced: 'Lege {{name}} zuerst auf die Timeline; die Untertitel kommen über den Clip.',
       insertFailed: 'Die Untertitel konnten nicht eingefügt werden.',
       trackInfo: 'Spur {{n}} · {{codec}}',
       cuesCount_one: '{{count}} Untertitel',
@@ -297,6 +296,8 @@ export default {
       namesakes_one: '{{count}} Datei heißt richtig, hat aber anderen Inhalt',
       namesakes_other: '{{count}} Dateien heißen richtig, haben aber anderen Inhalt',
       useNamesakes: 'Trotzdem verwenden',
+      file: '„{{name}}“ wurde neu verknüpft',
+      clip: '„{{name}}“ wird jetzt verwendet',
     },
     orphans: {
       removed_one: '{{count}} Clip ohne Medium entfernt',

@@ -12,7 +12,5 @@ export default {
       'Die Datei des Projekts „{{name}}“ ist weg. Deine Arbeit ist noch da: Mit „Nicht gespeichert. Erneut versuchen“ wird sie neu geschrieben.',
     fileDamaged:
       'Die Datei des Projekts „{{name}}“ ist beschädigt. Deine Arbeit ist noch da: Mit „Nicht gespeichert. Erneut versuchen“ wird sie neu geschrieben. Die beschädigte Datei bleibt daneben liegen.',
-    savedByNewerVersion:
-      'Dieses Projekt wurde mit einer neueren Version von Studio gespeichert. Aktualisiere Studio, um es zu öffnen.',
   },
 }

@@ -50,9 +50,6 @@ export default {
         media: 'Medien werden entpackt …',
         project: 'Projekt wird wiederhergestellt …',
       },
-      cannotSelectSystemFolders: 'Ein Systemordner kann nicht verwendet werden. Wähle einen anderen.',
-      selectDestinationFailed: 'Der Ordner konnte nicht ausgewählt werden',
-      createFolderFailed: 'Der Ordner „{{folder}}“ konnte nicht angelegt werden',
       importFailed: 'Das Projekt konnte nicht importiert werden',
     },
     export: {

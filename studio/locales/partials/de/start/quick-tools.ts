@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: 'Einstellungen',
       runHint: 'Öffnet den Editor und beginnt sofort',
-      dropUnsupported: 'Das lässt sich hier nicht ablegen. Wähl stattdessen eine Video- oder Audiodatei.',
       needsSpeech: 'Diese Datei passt nicht. Wähl eine Video- oder Audiodatei, in der gesprochen wird.',
       chooseClip: 'Datei wählen',
       replaceClip: 'Andere wählen',

@@ -17,17 +17,12 @@ export default {
     copyHere: 'Projekte aus einem Ordner kopieren …',
     copyHint:
       'Für Projekte von Studio in deinem Browser: Wähle dort einen Ordner für sie und nimm ihn dann hier. Sie bleiben auch dort.',
-    noneInFolder: '„{{name}}“ enthält keine Projekte von Studio in deinem Browser.',
     moving: 'Deine Projekte ziehen um',
     moved_one: '{{count}} Projekt liegt jetzt in „{{name}}“',
     moved_other: '{{count}} Projekte liegen jetzt in „{{name}}“',
     someLeft_one: '{{count}} Projekt liegt noch in diesem Browser',
     someLeft_other: '{{count}} Projekte liegen noch in diesem Browser',
     moveFailed: 'Deine Projekte liegen noch in diesem Browser',
-    otherVersion:
-      'Der Ordner enthält bereits eine andere Fassung davon. Öffne beide und behalte die, die du brauchst.',
-    refused:
-      'Studio darf „{{name}}“ nicht verwenden. Wähle den Ordner erneut und erlaube den Zugriff, oder nimm einen anderen.',
     noFolders:
       'Dieser Browser kann keine Ordner öffnen, deshalb bleiben deine Projekte in seinem eigenen Speicher. In Chrome oder Edge können sie in einem eigenen Ordner liegen.',
     storage: {

@@ -33,7 +33,6 @@ export default {
     },
     projectSaveFailed: 'The project could not be saved',
     storageFull: 'There is no room left. Free some space on the disk, or delete media that no project needs.',
-    openElsewhere: 'This project is open in another tab. Close it there, then try again.',
     copyRunning: '“{{name}}” is being copied…',
     copyDone: '“{{name}}” was saved in the folder “{{folder}}”',
     copyFailed: 'The copy could not be saved',

@@ -19,8 +19,6 @@ export default {
     workspacePermissionDescription: 'Your browser asks again before Studio may use the folder “{{name}}”.',
     workspacePermissionGrant: 'Allow access',
     workspaceMissingTitle: 'Your workspace can’t be found',
-    workspaceMissingDescription:
-      'The folder “{{name}}” was moved, renamed or deleted, or belongs to another account. Choose it again, or another one.',
     workspaceNoneTitle: 'Choose a workspace',
     workspaceNoneDescription: 'Studio keeps your projects and media in a folder of your choice.',
     workspaceFailedTitle: 'Your workspace could not open',
@@ -41,5 +39,7 @@ export default {
     workspaceRefusedDescription:
       'Without your permission “{{name}}” stays closed. Allow access, or choose the folder again if your browser no longer asks.',
     workspaceUseBrowser: 'Use this browser’s storage',
+    workspaceMissingDescription:
+      'The folder “{{name}}” was moved, renamed or deleted, or belongs to another account. Choose it again, or another one.',
   },
 }

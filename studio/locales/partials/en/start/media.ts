@@ -143,7 +143,6 @@ export default {
       inserted_one: 'Inserted {{count}} subtitle segment from "{{label}}".',
       inserted_other: 'Inserted {{count}} subtitle segments from "{{label}}".',
       noneInRange: 'No cues fell inside the clip\'s range for "{{label}}".',
-      notPlaced: 'Place {{name}} on the timeline first; its subtitles go over its clip.',
       insertFailed: 'Failed to insert subtitles.',
       trackInfo: 'Track {{n}} · {{codec}}',
       cuesCount_one: '{{count}} caption',
@@ -294,6 +293,8 @@ export default {
       namesakes_one: '{{count}} file has the right name, but other content',
       namesakes_other: '{{count}} files have the right names, but other content',
       useNamesakes: 'Use anyway',
+      file: '"{{name}}" relinked successfully',
+      clip: 'Clip relinked to "{{name}}"',
     },
     orphans: {
       removed_one: 'Removed {{count}} orphaned clip',

@@ -12,6 +12,5 @@ export default {
       'The file of the project “{{name}}” is gone. Your work is still here: press “Not saved. Try again” to write it anew.',
     fileDamaged:
       'The file of the project “{{name}}” is damaged. Your work is still here: press “Not saved. Try again” to write it anew. The damaged file stays beside it.',
-    savedByNewerVersion: 'This project was saved by a newer version of Studio. Update Studio to open it.',
   },
 }

@@ -49,9 +49,6 @@ export default {
         media: 'Unpacking the media…',
         project: 'Restoring the project…',
       },
-      cannotSelectSystemFolders: 'A system folder can’t be used. Choose another one.',
-      selectDestinationFailed: 'The folder could not be selected',
-      createFolderFailed: 'The folder “{{folder}}” could not be created',
       importFailed: 'The project could not be imported',
     },
     export: {

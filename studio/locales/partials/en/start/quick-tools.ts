@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: 'Settings',
       runHint: 'Opens the editor and starts at once',
-      dropUnsupported: 'This cannot be dropped here. Choose a video or audio file instead.',
       needsSpeech: 'This file cannot be used. Choose a video or audio file with speech.',
       chooseClip: 'Choose a file',
       replaceClip: 'Choose another',

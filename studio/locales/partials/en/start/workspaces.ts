@@ -17,15 +17,12 @@ export default {
     copyHere: 'Copy projects from a folder…',
     copyHint:
       'For projects of Studio in your browser: choose a folder for them there, then pick it here. They stay there too.',
-    noneInFolder: '“{{name}}” holds no projects of Studio in your browser.',
     moving: 'Bringing your projects along',
     moved_one: '{{count}} project is now in “{{name}}”',
     moved_other: '{{count}} projects are now in “{{name}}”',
     someLeft_one: '{{count}} project is still in this browser',
     someLeft_other: '{{count}} projects are still in this browser',
     moveFailed: 'Your projects are still in this browser',
-    otherVersion: 'The folder already holds another version of it. Open both and keep the one you need.',
-    refused: 'Studio may not use “{{name}}”. Choose the folder again and allow access, or take another one.',
     noFolders:
       'This browser can’t open folders, so your projects stay in its own storage. In Chrome or Edge they can live in a folder of yours.',
     storage: {

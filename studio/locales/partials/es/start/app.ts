@@ -35,7 +35,6 @@ export default {
     projectSaveFailed: 'No se pudo guardar el proyecto',
     storageFull:
       'No queda espacio. Libera espacio en el disco o elimina archivos multimedia que ningún proyecto necesite.',
-    openElsewhere: 'Este proyecto está abierto en otra pestaña. Ciérralo allí e inténtalo de nuevo.',
     copyRunning: 'Copiando “{{name}}”…',
     copyDone: '“{{name}}” se guardó en la carpeta “{{folder}}”',
     copyFailed: 'No se pudo guardar la copia',

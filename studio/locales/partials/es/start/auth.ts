@@ -21,8 +21,6 @@ export default {
       'El navegador vuelve a preguntar antes de que Studio pueda usar la carpeta “{{name}}”.',
     workspacePermissionGrant: 'Permitir acceso',
     workspaceMissingTitle: 'No se encuentra tu espacio de trabajo',
-    workspaceMissingDescription:
-      'La carpeta “{{name}}” se movió, se renombró o se eliminó, o pertenece a otra cuenta. Elígela de nuevo o elige otra.',
     workspaceNoneTitle: 'Elige un espacio de trabajo',
     workspaceNoneDescription: 'Studio guarda tus proyectos y medios en una carpeta que tú eliges.',
     workspaceFailedTitle: 'No se pudo abrir tu espacio de trabajo',
@@ -43,5 +41,7 @@ export default {
     workspaceRefusedDescription:
       'Sin tu permiso, “{{name}}” sigue cerrada. Permite el acceso, o elige la carpeta de nuevo si el navegador ya no pregunta.',
     workspaceUseBrowser: 'Usar el almacenamiento de este navegador',
+    workspaceMissingDescription:
+      'La carpeta “{{name}}” se movió, se renombró o se eliminó, o pertenece a otra cuenta. Elígela de nuevo o elige otra.',
   },
 }

@@ -143,7 +143,6 @@ export default {
       inserted_one: 'Se insertó {{count}} segmento de subtítulos de «{{label}}».',
       inserted_other: 'Se insertaron {{count}} segmentos de subtítulos de «{{label}}».',
       noneInRange: 'Ningún subtítulo de «{{label}}» cae dentro del rango del clip.',
-      notPlaced: 'Coloca primero {{name}} en la línea de tiempo; sus subtítulos van sobre su clip.',
       insertFailed: 'No se pudieron insertar los subtítulos.',
       trackInfo: 'Pista {{n}} · {{codec}}',
       cuesCount_one: '{{count}} subtítulo',
@@ -296,6 +295,8 @@ export default {
       namesakes_one: '{{count}} archivo tiene el nombre correcto, pero otro contenido',
       namesakes_other: '{{count}} archivos tienen el nombre correcto, pero otro contenido',
       useNamesakes: 'Usar de todos modos',
+      file: '«{{name}}» se volvió a enlazar',
+      clip: 'Ahora se usa «{{name}}»',
     },
     orphans: {
       removed_one: 'Se quitó {{count}} clip sin medio',

@@ -12,7 +12,5 @@ export default {
       'El archivo del proyecto «{{name}}» ya no está. Tu trabajo sigue aquí: pulsa «No guardado. Reintentar» para escribirlo de nuevo.',
     fileDamaged:
       'El archivo del proyecto «{{name}}» está dañado. Tu trabajo sigue aquí: pulsa «No guardado. Reintentar» para escribirlo de nuevo. El archivo dañado se queda al lado.',
-    savedByNewerVersion:
-      'Este proyecto se guardó con una versión más reciente de Studio. Actualiza Studio para abrirlo.',
   },
 }

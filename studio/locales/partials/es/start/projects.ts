@@ -50,9 +50,6 @@ export default {
         media: 'Extrayendo los medios…',
         project: 'Restaurando el proyecto…',
       },
-      cannotSelectSystemFolders: 'No se puede usar una carpeta del sistema. Elige otra.',
-      selectDestinationFailed: 'No se pudo seleccionar la carpeta',
-      createFolderFailed: 'No se pudo crear la carpeta “{{folder}}”',
       importFailed: 'No se pudo importar el proyecto',
     },
     export: {

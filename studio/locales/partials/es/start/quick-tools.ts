@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: 'Opciones',
       runHint: 'Abre el editor y empieza de inmediato',
-      dropUnsupported: 'Esto no se puede soltar aquí. Elige un archivo de video o de audio.',
       needsSpeech: 'Este archivo no sirve. Elige un archivo de video o de audio con voz.',
       chooseClip: 'Elegir un archivo',
       replaceClip: 'Elegir otro',

@@ -17,15 +17,12 @@ export default {
     copyHere: 'Copiar proyectos de una carpeta…',
     copyHint:
       'Para los proyectos de Studio en tu navegador: elige allí una carpeta para ellos y luego selecciónala aquí. También se quedan allí.',
-    noneInFolder: '«{{name}}» no contiene proyectos de Studio en tu navegador.',
     moving: 'Trasladando tus proyectos',
     moved_one: '{{count}} proyecto está ahora en “{{name}}”',
     moved_other: '{{count}} proyectos están ahora en “{{name}}”',
     someLeft_one: '{{count}} proyecto sigue en este navegador',
     someLeft_other: '{{count}} proyectos siguen en este navegador',
     moveFailed: 'Tus proyectos siguen en este navegador',
-    otherVersion: 'La carpeta ya contiene otra versión. Abre las dos y conserva la que necesites.',
-    refused: 'Studio no puede usar “{{name}}”. Elige la carpeta de nuevo y permite el acceso, o elige otra.',
     noFolders:
       'Este navegador no puede abrir carpetas, así que tus proyectos se quedan en su propio almacenamiento. En Chrome o Edge pueden estar en una carpeta tuya.',
     storage: {

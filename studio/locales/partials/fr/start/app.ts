@@ -36,7 +36,6 @@ export default {
     projectSaveFailed: 'Impossible d’enregistrer le projet',
     storageFull:
       'Il n’y a plus de place. Libérez de l’espace sur le disque ou supprimez des médias dont aucun projet n’a besoin.',
-    openElsewhere: 'Ce projet est ouvert dans un autre onglet. Fermez-le là-bas, puis réessayez.',
     copyRunning: 'Copie de « {{name}} »…',
     copyDone: '« {{name}} » a été enregistré dans le dossier « {{folder}} »',
     copyFailed: 'Impossible d’enregistrer la copie',

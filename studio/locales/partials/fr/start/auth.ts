@@ -20,8 +20,6 @@ export default {
       'Votre navigateur redemande votre accord avant que Studio puisse utiliser le dossier « {{name}} ».',
     workspacePermissionGrant: 'Autoriser l’accès',
     workspaceMissingTitle: 'Votre espace de travail est introuvable',
-    workspaceMissingDescription:
-      'Le dossier « {{name}} » a été déplacé, renommé ou supprimé, ou appartient à un autre compte. Choisissez-le à nouveau, ou choisissez-en un autre.',
     workspaceNoneTitle: 'Choisir un espace de travail',
     workspaceNoneDescription: 'Studio conserve vos projets et vos médias dans un dossier de votre choix.',
     workspaceFailedTitle: 'Impossible d’ouvrir votre espace de travail',
@@ -42,5 +40,7 @@ export default {
     workspaceRefusedDescription:
       'Sans votre autorisation, « {{name}} » reste fermé. Autorisez l’accès, ou choisissez à nouveau le dossier si le navigateur ne demande plus rien.',
     workspaceUseBrowser: 'Utiliser le stockage de ce navigateur',
+    workspaceMissingDescription:
+      'Le dossier « {{name}} » a été déplacé, renommé ou supprimé, ou appartient à un autre compte. Choisissez-le à nouveau, ou choisissez-en un autre.',
   },
 }

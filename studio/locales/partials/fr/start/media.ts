@@ -143,7 +143,6 @@ export default {
       inserted_one: '{{count}} segment de sous-titres inséré depuis « {{label}} ».',
       inserted_other: '{{count}} segments de sous-titres insérés depuis « {{label}} ».',
       noneInRange: 'Aucun sous-titre de « {{label}} » ne tombe dans la plage du clip.',
-      notPlaced: 'Placez d’abord {{name}} sur la timeline ; ses sous-titres vont au-dessus de son clip.',
       insertFailed: 'Les sous-titres n’ont pas pu être insérés.',
       trackInfo: 'Piste {{n}} · {{codec}}',
       cuesCount_one: '{{count}} sous-titre',
@@ -296,6 +295,8 @@ export default {
       namesakes_one: '{{count}} fichier porte le bon nom, mais son contenu est différent',
       namesakes_other: '{{count}} fichiers portent le bon nom, mais leur contenu est différent',
       useNamesakes: 'Utiliser quand même',
+      file: '« {{name}} » a été relié',
+      clip: '« {{name}} » est maintenant utilisé',
     },
     orphans: {
       removed_one: '{{count}} clip sans média retiré',

@@ -12,7 +12,5 @@ export default {
       'Le fichier du projet « {{name}} » a disparu. Votre travail est toujours là : cliquez sur « Non enregistré. Réessayer » pour l’écrire à nouveau.',
     fileDamaged:
       'Le fichier du projet « {{name}} » est endommagé. Votre travail est toujours là : cliquez sur « Non enregistré. Réessayer » pour l’écrire à nouveau. Le fichier endommagé reste à côté.',
-    savedByNewerVersion:
-      'Ce projet a été enregistré par une version plus récente de Studio. Mettez Studio à jour pour l’ouvrir.',
   },
 }

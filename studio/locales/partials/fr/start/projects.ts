@@ -50,9 +50,6 @@ export default {
         media: 'Extraction des médias…',
         project: 'Restauration du projet…',
       },
-      cannotSelectSystemFolders: 'Un dossier système ne peut pas être utilisé. Choisissez-en un autre.',
-      selectDestinationFailed: 'Impossible de sélectionner le dossier',
-      createFolderFailed: 'Impossible de créer le dossier « {{folder}} »',
       importFailed: 'Impossible d’importer le projet',
     },
     export: {

@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: 'Réglages',
       runHint: 'Ouvre l’éditeur et démarre aussitôt',
-      dropUnsupported: 'Impossible de déposer cet élément ici. Choisissez plutôt un fichier vidéo ou audio.',
       needsSpeech:
         'Ce fichier ne convient pas. Choisissez un fichier vidéo ou audio qui contient de la parole.',
       chooseClip: 'Choisir un fichier',

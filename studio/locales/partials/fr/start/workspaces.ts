@@ -17,17 +17,12 @@ export default {
     copyHere: 'Copier des projets d’un dossier…',
     copyHint:
       'Pour les projets de Studio dans votre navigateur : choisissez-y un dossier pour eux, puis sélectionnez-le ici. Ils y restent aussi.',
-    noneInFolder: '« {{name}} » ne contient aucun projet de Studio dans votre navigateur.',
     moving: 'Transfert de vos projets',
     moved_one: '{{count}} projet se trouve maintenant dans « {{name}} »',
     moved_other: '{{count}} projets se trouvent maintenant dans « {{name}} »',
     someLeft_one: '{{count}} projet est encore dans ce navigateur',
     someLeft_other: '{{count}} projets sont encore dans ce navigateur',
     moveFailed: 'Vos projets sont encore dans ce navigateur',
-    otherVersion:
-      'Le dossier en contient déjà une autre version. Ouvrez les deux et gardez celle qu’il vous faut.',
-    refused:
-      'Studio ne peut pas utiliser « {{name}} ». Choisissez à nouveau le dossier et autorisez l’accès, ou choisissez-en un autre.',
     noFolders:
       'Ce navigateur ne peut pas ouvrir de dossiers : vos projets restent donc dans son propre stockage. Dans Chrome ou Edge, ils peuvent se trouver dans un dossier à vous.',
     storage: {

@@ -35,7 +35,6 @@ export default {
     projectSaveFailed: 'プロジェクトを保存できませんでした',
     storageFull:
       '空き容量がありません。ディスクの空きを増やすか、どのプロジェクトでも使っていないメディアを削除してください。',
-    openElsewhere: 'このプロジェクトは別のタブで開いています。そちらを閉じてから、もう一度お試しください。',
     copyRunning: '「{{name}}」をコピー中…',
     copyDone: '「{{name}}」をフォルダー「{{folder}}」に保存しました',
     copyFailed: 'コピーを保存できませんでした',

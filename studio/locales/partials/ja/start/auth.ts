@@ -20,8 +20,6 @@ export default {
       'Studioがフォルダー「{{name}}」を使う前に、ブラウザーがもう一度確認します。',
     workspacePermissionGrant: 'アクセスを許可',
     workspaceMissingTitle: 'ワークスペースが見つかりません',
-    workspaceMissingDescription:
-      'フォルダー「{{name}}」は、移動、名前の変更、削除されたか、別のアカウントのものです。もう一度選択するか、別のフォルダーを選択してください。',
     workspaceNoneTitle: 'ワークスペースを選択',
     workspaceNoneDescription: 'プロジェクトとメディアは、選択したフォルダーに保存されます。',
     workspaceFailedTitle: 'ワークスペースを開けませんでした',
@@ -42,5 +40,7 @@ export default {
     workspaceRefusedDescription:
       '許可がないと「{{name}}」は開けません。アクセスを許可してください。ブラウザーが確認しなくなった場合は、フォルダーをもう一度選択してください。',
     workspaceUseBrowser: 'このブラウザーの保存領域を使う',
+    workspaceMissingDescription:
+      'フォルダー「{{name}}」は、移動、名前の変更、削除されたか、別のアカウントのものです。もう一度選択するか、別のフォルダーを選択してください。',
   },
 }

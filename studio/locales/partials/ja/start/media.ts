@@ -144,7 +144,6 @@ export default {
       inserted_one: '「{{label}}」から字幕セグメントを{{count}}件挿入しました。',
       inserted_other: '「{{label}}」から字幕セグメントを{{count}}件挿入しました。',
       noneInRange: '「{{label}}」にはクリップの範囲内の字幕がありません。',
-      notPlaced: '先に{{name}}をタイムラインに配置してください。字幕はそのクリップの上に置かれます。',
       insertFailed: '字幕を挿入できませんでした。',
       trackInfo: 'トラック{{n}} · {{codec}}',
       cuesCount_one: 'キャプション{{count}}件',
@@ -296,6 +295,8 @@ export default {
       namesakes_one: '{{count}}個のファイルは名前が同じですが、内容が違います',
       namesakes_other: '{{count}}個のファイルは名前が同じですが、内容が違います',
       useNamesakes: 'それでも使う',
+      file: '「{{name}}」を再リンクしました',
+      clip: '「{{name}}」に再リンクしました',
     },
     orphans: {
       removed_one: 'メディアのないクリップを{{count}}個削除しました',

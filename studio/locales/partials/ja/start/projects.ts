@@ -50,9 +50,6 @@ export default {
         media: 'メディアを展開中…',
         project: 'プロジェクトを復元中…',
       },
-      cannotSelectSystemFolders: 'システムフォルダーは使えません。別のフォルダーを選択してください。',
-      selectDestinationFailed: 'フォルダーを選択できませんでした',
-      createFolderFailed: 'フォルダー「{{folder}}」を作成できませんでした',
       importFailed: 'プロジェクトを読み込めませんでした',
     },
     export: {

@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: '設定',
       runHint: 'エディターを開いてすぐに開始します',
-      dropUnsupported: 'ここにはドロップできません。ビデオまたはオーディオファイルを選択してください。',
       needsSpeech:
         'このファイルは使えません。話し声の入ったビデオまたはオーディオファイルを選択してください。',
       chooseClip: 'ファイルを選択',

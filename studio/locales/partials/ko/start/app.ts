@@ -35,7 +35,6 @@ export default {
     projectSaveFailed: '프로젝트를 저장하지 못했습니다',
     storageFull:
       '남은 공간이 없습니다. 디스크 공간을 확보하거나 어떤 프로젝트에서도 쓰지 않는 미디어를 삭제하세요.',
-    openElsewhere: '이 프로젝트가 다른 탭에서 열려 있습니다. 그 탭에서 닫은 후 다시 시도하세요.',
     copyRunning: '“{{name}}” 복사하는 중…',
     copyDone: '“{{folder}}” 폴더에 “{{name}}” 파일을 저장했습니다',
     copyFailed: '사본을 저장하지 못했습니다',

@@ -19,8 +19,6 @@ export default {
     workspacePermissionDescription: 'Studio가 “{{name}}” 폴더를 사용하기 전에 브라우저가 다시 한번 묻습니다.',
     workspacePermissionGrant: '액세스 허용',
     workspaceMissingTitle: '작업 공간을 찾을 수 없습니다',
-    workspaceMissingDescription:
-      '“{{name}}” 폴더가 이동되었거나 이름이 바뀌었거나 삭제되었거나, 다른 계정의 폴더입니다. 다시 선택하거나 다른 폴더를 선택하세요.',
     workspaceNoneTitle: '작업 공간 선택',
     workspaceNoneDescription: 'Studio는 선택한 폴더에 프로젝트와 미디어를 보관합니다.',
     workspaceFailedTitle: '작업 공간을 열지 못했습니다',
@@ -41,5 +39,7 @@ export default {
     workspaceRefusedDescription:
       '허용하지 않으면 “{{name}}” 폴더를 열 수 없습니다. 액세스를 허용하거나, 브라우저가 더 이상 묻지 않으면 폴더를 다시 선택하세요.',
     workspaceUseBrowser: '이 브라우저의 저장소 사용',
+    workspaceMissingDescription:
+      '“{{name}}” 폴더가 이동되었거나 이름이 바뀌었거나 삭제되었거나, 다른 계정의 폴더입니다. 다시 선택하거나 다른 폴더를 선택하세요.',
   },
 }

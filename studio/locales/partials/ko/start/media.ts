@@ -143,7 +143,6 @@ export default {
       inserted_one: '“{{label}}”에서 자막 구간 {{count}}개를 삽입했습니다.',
       inserted_other: '“{{label}}”에서 자막 구간 {{count}}개를 삽입했습니다.',
       noneInRange: '“{{label}}”에는 클립 범위 안에 있는 자막이 없습니다.',
-      notPlaced: '먼저 {{name}}을(를) 타임라인에 배치하세요. 자막은 해당 클립 위에 놓입니다.',
       insertFailed: '자막을 삽입하지 못했습니다.',
       trackInfo: '트랙 {{n}} · {{codec}}',
       cuesCount_one: '캡션 {{count}}개',
@@ -294,6 +293,8 @@ export default {
       namesakes_one: '파일 {{count}}개는 이름이 같지만 내용이 다릅니다',
       namesakes_other: '파일 {{count}}개는 이름이 같지만 내용이 다릅니다',
       useNamesakes: '그래도 사용',
+      file: '“{{name}}”을(를) 다시 연결했습니다',
+      clip: '“{{name}}”(으)로 다시 연결했습니다',
     },
     orphans: {
       removed_one: '미디어가 없는 클립 {{count}}개를 제거했습니다',

@@ -50,9 +50,6 @@ export default {
         media: '미디어 푸는 중…',
         project: '프로젝트 복원 중…',
       },
-      cannotSelectSystemFolders: '시스템 폴더는 사용할 수 없습니다. 다른 폴더를 선택하세요.',
-      selectDestinationFailed: '폴더를 선택하지 못했습니다',
-      createFolderFailed: '“{{folder}}” 폴더를 만들지 못했습니다',
       importFailed: '프로젝트를 가져오지 못했습니다',
     },
     export: {

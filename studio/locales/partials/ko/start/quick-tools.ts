@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: '설정',
       runHint: '편집기를 열고 바로 시작합니다',
-      dropUnsupported: '여기에 놓을 수 없는 항목입니다. 비디오 또는 오디오 파일을 선택하세요.',
       needsSpeech: '사용할 수 없는 파일입니다. 음성이 담긴 비디오 또는 오디오 파일을 선택하세요.',
       chooseClip: '파일 선택',
       replaceClip: '다른 파일 선택',

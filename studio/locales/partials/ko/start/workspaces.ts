@@ -17,16 +17,12 @@ export default {
     copyHere: '폴더에서 프로젝트 복사…',
     copyHint:
       '브라우저의 Studio 프로젝트는 먼저 브라우저에서 저장할 폴더를 선택한 다음 여기에서 그 폴더를 선택하세요. 원래 프로젝트도 그대로 남습니다.',
-    noneInFolder: '“{{name}}”에 브라우저의 Studio 프로젝트가 없습니다.',
     moving: '프로젝트를 옮기는 중',
     moved_one: '프로젝트 {{count}}개를 “{{name}}” 폴더로 옮겼습니다',
     moved_other: '프로젝트 {{count}}개를 “{{name}}” 폴더로 옮겼습니다',
     someLeft_one: '프로젝트 {{count}}개가 아직 이 브라우저에 있습니다',
     someLeft_other: '프로젝트 {{count}}개가 아직 이 브라우저에 있습니다',
     moveFailed: '프로젝트가 아직 이 브라우저에 있습니다',
-    otherVersion: '폴더에 이미 다른 버전이 있습니다. 둘 다 열어 보고 필요한 것을 남기세요.',
-    refused:
-      'Studio가 “{{name}}” 폴더를 사용할 수 없습니다. 폴더를 다시 선택해 액세스를 허용하거나 다른 폴더를 선택하세요.',
     noFolders:
       '이 브라우저는 폴더를 열 수 없어 프로젝트가 브라우저 자체 저장소에 남습니다. Chrome이나 Edge에서는 내 폴더에 둘 수 있습니다.',
     storage: {

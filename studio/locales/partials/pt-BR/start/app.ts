@@ -33,7 +33,6 @@ export default {
     },
     projectSaveFailed: 'Não foi possível salvar o projeto',
     storageFull: 'Não há mais espaço. Libere espaço no disco ou exclua mídias de que nenhum projeto precisa.',
-    openElsewhere: 'Este projeto está aberto em outra aba. Feche-o lá e tente de novo.',
     copyRunning: 'Copiando “{{name}}”…',
     copyDone: '“{{name}}” foi salvo na pasta “{{folder}}”',
     copyFailed: 'Não foi possível salvar a cópia',

@@ -20,8 +20,6 @@ export default {
       'O navegador pergunta de novo antes que o Studio possa usar a pasta “{{name}}”.',
     workspacePermissionGrant: 'Permitir acesso',
     workspaceMissingTitle: 'Seu espaço de trabalho não foi encontrado',
-    workspaceMissingDescription:
-      'A pasta “{{name}}” foi movida, renomeada ou excluída, ou pertence a outra conta. Escolha-a de novo ou escolha outra.',
     workspaceNoneTitle: 'Escolha um espaço de trabalho',
     workspaceNoneDescription: 'O Studio guarda seus projetos e sua mídia em uma pasta que você escolhe.',
     workspaceFailedTitle: 'Não foi possível abrir seu espaço de trabalho',
@@ -42,5 +40,7 @@ export default {
     workspaceRefusedDescription:
       'Sem sua permissão, “{{name}}” continua fechada. Permita o acesso ou escolha a pasta de novo se o navegador não perguntar mais.',
     workspaceUseBrowser: 'Usar o armazenamento deste navegador',
+    workspaceMissingDescription:
+      'A pasta “{{name}}” foi movida, renomeada ou excluída, ou pertence a outra conta. Escolha-a de novo ou escolha outra.',
   },
 }

@@ -143,7 +143,6 @@ export default {
       inserted_one: '{{count}} segmento de legenda de “{{label}}” inserido.',
       inserted_other: '{{count}} segmentos de legenda de “{{label}}” inseridos.',
       noneInRange: 'Nenhuma legenda de “{{label}}” fica dentro do intervalo do clipe.',
-      notPlaced: 'Coloque {{name}} na linha do tempo primeiro; as legendas ficam sobre o clipe.',
       insertFailed: 'Não foi possível inserir as legendas.',
       trackInfo: 'Faixa {{n}} · {{codec}}',
       cuesCount_one: '{{count}} legenda',
@@ -295,6 +294,8 @@ export default {
       namesakes_one: '{{count}} arquivo tem o nome certo, mas outro conteúdo',
       namesakes_other: '{{count}} arquivos têm o nome certo, mas outro conteúdo',
       useNamesakes: 'Usar mesmo assim',
+      file: '“{{name}}” foi vinculado de novo',
+      clip: '“{{name}}” está em uso agora',
     },
     orphans: {
       removed_one: '{{count}} clipe sem mídia removido',

@@ -12,7 +12,5 @@ export default {
       'O arquivo do projeto “{{name}}” sumiu. Seu trabalho ainda está aqui: clique em “Não salvo. Tentar de novo” para gravá-lo novamente.',
     fileDamaged:
       'O arquivo do projeto “{{name}}” está danificado. Seu trabalho ainda está aqui: clique em “Não salvo. Tentar de novo” para gravá-lo novamente. O arquivo danificado fica ao lado.',
-    savedByNewerVersion:
-      'Este projeto foi salvo por uma versão mais nova do Studio. Atualize o Studio para abri-lo.',
   },
 }

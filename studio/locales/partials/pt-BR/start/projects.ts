@@ -50,9 +50,6 @@ export default {
         media: 'Extraindo as mídias…',
         project: 'Restaurando o projeto…',
       },
-      cannotSelectSystemFolders: 'Não é possível usar uma pasta do sistema. Escolha outra.',
-      selectDestinationFailed: 'Não foi possível selecionar a pasta',
-      createFolderFailed: 'Não foi possível criar a pasta “{{folder}}”',
       importFailed: 'Não foi possível importar o projeto',
     },
     export: {

@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: 'Opções',
       runHint: 'Abre o editor e começa na hora',
-      dropUnsupported: 'Isto não pode ser solto aqui. Escolha um arquivo de vídeo ou de áudio.',
       needsSpeech: 'Este arquivo não serve. Escolha um arquivo de vídeo ou de áudio com fala.',
       chooseClip: 'Escolher um arquivo',
       replaceClip: 'Escolher outro',

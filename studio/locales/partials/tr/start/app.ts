@@ -34,7 +34,6 @@ export default {
     },
     projectSaveFailed: 'Proje kaydedilemedi',
     storageFull: 'Yer kalmadı. Diskte yer açın veya hiçbir projenin ihtiyaç duymadığı medyayı silin.',
-    openElsewhere: 'Bu proje başka bir sekmede açık. Orada kapatıp yeniden deneyin.',
     copyRunning: '“{{name}}” kopyalanıyor…',
     copyDone: '“{{name}}”, “{{folder}}” klasörüne kaydedildi',
     copyFailed: 'Kopya kaydedilemedi',

@@ -20,8 +20,6 @@ export default {
       'Studio’nun “{{name}}” klasörünü kullanabilmesi için tarayıcınız yeniden izin ister.',
     workspacePermissionGrant: 'Erişime izin ver',
     workspaceMissingTitle: 'Çalışma alanınız bulunamıyor',
-    workspaceMissingDescription:
-      '“{{name}}” klasörü taşınmış, yeniden adlandırılmış veya silinmiş ya da başka bir hesaba ait. Onu yeniden seçin ya da başka bir klasör seçin.',
     workspaceNoneTitle: 'Çalışma alanı seçin',
     workspaceNoneDescription: 'Studio, projelerinizi ve medyanızı seçtiğiniz bir klasörde saklar.',
     workspaceFailedTitle: 'Çalışma alanınız açılamadı',
@@ -43,5 +41,7 @@ export default {
     workspaceRefusedDescription:
       'İzniniz olmadan “{{name}}” kapalı kalır. Erişime izin verin ya da tarayıcı artık sormuyorsa klasörü yeniden seçin.',
     workspaceUseBrowser: 'Bu tarayıcının depolama alanını kullan',
+    workspaceMissingDescription:
+      '“{{name}}” klasörü taşınmış, yeniden adlandırılmış veya silinmiş ya da başka bir hesaba ait. Onu yeniden seçin ya da başka bir klasör seçin.',
   },
 }

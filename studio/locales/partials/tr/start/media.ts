@@ -143,7 +143,6 @@ export default {
       inserted_one: '“{{label}}” içinden {{count}} altyazı bölümü eklendi.',
       inserted_other: '“{{label}}” içinden {{count}} altyazı bölümü eklendi.',
       noneInRange: '“{{label}}” içindeki hiçbir altyazı klibin aralığına düşmüyor.',
-      notPlaced: 'Önce {{name}} dosyasını zaman çizelgesine yerleştirin; altyazılar klibinin üzerine gelir.',
       insertFailed: 'Altyazılar eklenemedi.',
       trackInfo: 'İz {{n}} · {{codec}}',
       cuesCount_one: '{{count}} altyazı',
@@ -293,6 +292,8 @@ export default {
       namesakes_one: '{{count}} dosyanın adı doğru ama içeriği farklı',
       namesakes_other: '{{count}} dosyanın adı doğru ama içeriği farklı',
       useNamesakes: 'Yine de kullan',
+      file: '“{{name}}” yeniden bağlandı',
+      clip: 'Artık “{{name}}” kullanılıyor',
     },
     orphans: {
       removed_one: 'Medyası olmayan {{count}} klip kaldırıldı',

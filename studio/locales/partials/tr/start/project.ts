@@ -12,7 +12,5 @@ export default {
       '“{{name}}” projesinin dosyası yok olmuş. Çalışmanız hâlâ burada: yeniden yazmak için “Kaydedilmedi. Yeniden dene”ye basın.',
     fileDamaged:
       '“{{name}}” projesinin dosyası bozulmuş. Çalışmanız hâlâ burada: yeniden yazmak için “Kaydedilmedi. Yeniden dene”ye basın. Bozuk dosya yanında kalır.',
-    savedByNewerVersion:
-      'Bu proje daha yeni bir Studio sürümüyle kaydedilmiş. Açmak için Studio’yu güncelleyin.',
   },
 }

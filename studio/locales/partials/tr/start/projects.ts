@@ -50,9 +50,6 @@ export default {
         media: 'Medya çıkarılıyor…',
         project: 'Proje geri yükleniyor…',
       },
-      cannotSelectSystemFolders: 'Sistem klasörü kullanılamaz. Başka bir klasör seçin.',
-      selectDestinationFailed: 'Klasör seçilemedi',
-      createFolderFailed: '“{{folder}}” klasörü oluşturulamadı',
       importFailed: 'Proje içe aktarılamadı',
     },
     export: {

@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: 'Ayarlar',
       runHint: 'Düzenleyiciyi açar ve hemen başlar',
-      dropUnsupported: 'Bu öğe buraya bırakılamaz. Bunun yerine bir video ya da ses dosyası seçin.',
       needsSpeech: 'Bu dosya kullanılamaz. Konuşma içeren bir video ya da ses dosyası seçin.',
       chooseClip: 'Dosya seç',
       replaceClip: 'Başka bir dosya seç',

@@ -29,7 +29,6 @@ export default {
     },
     projectSaveFailed: '无法保存项目',
     storageFull: '空间已用完。请释放一些磁盘空间，或删除没有项目需要的素材。',
-    openElsewhere: '此项目已在另一个标签页中打开。请在那里关闭它，然后重试。',
     copyRunning: '正在复制“{{name}}”…',
     copyDone: '“{{name}}”已保存到文件夹“{{folder}}”',
     copyFailed: '无法保存副本',

@@ -19,8 +19,6 @@ export default {
     workspacePermissionDescription: '在 Studio 使用文件夹“{{name}}”之前，浏览器会再次询问你。',
     workspacePermissionGrant: '允许访问',
     workspaceMissingTitle: '找不到你的工作区',
-    workspaceMissingDescription:
-      '文件夹“{{name}}”已被移动、重命名或删除，或者属于其他账户。请重新选择它，或选择其他文件夹。',
     workspaceNoneTitle: '选择工作区',
     workspaceNoneDescription: 'Studio 会将你的项目和素材保存在你选择的文件夹中。',
     workspaceFailedTitle: '无法打开你的工作区',
@@ -41,5 +39,7 @@ export default {
     workspaceRefusedDescription:
       '未经你允许，“{{name}}”无法打开。请允许访问；如果浏览器不再询问，请重新选择该文件夹。',
     workspaceUseBrowser: '使用此浏览器的存储',
+    workspaceMissingDescription:
+      '文件夹“{{name}}”已被移动、重命名或删除，或者属于其他账户。请重新选择它，或选择其他文件夹。',
   },
 }

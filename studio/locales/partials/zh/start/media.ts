@@ -142,7 +142,6 @@ export default {
       inserted_one: '已从“{{label}}”插入 {{count}} 个字幕片段。',
       inserted_other: '已从“{{label}}”插入 {{count}} 个字幕片段。',
       noneInRange: '“{{label}}”中没有字幕落在片段范围内。',
-      notPlaced: '请先将 {{name}} 放到时间线上，字幕会放在其片段上方。',
       insertFailed: '无法插入字幕。',
       trackInfo: '轨道 {{n}} · {{codec}}',
       cuesCount_one: '{{count}} 条字幕',
@@ -287,6 +286,8 @@ export default {
       namesakes_one: '{{count}} 个文件名称相符，但内容不同',
       namesakes_other: '{{count}} 个文件名称相符，但内容不同',
       useNamesakes: '仍然使用',
+      file: '已重新链接“{{name}}”',
+      clip: '已重新链接到“{{name}}”',
     },
     orphans: {
       removed_one: '已移除 {{count}} 个缺少素材的片段',

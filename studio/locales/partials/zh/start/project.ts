@@ -11,6 +11,5 @@ export default {
     fileGone: '项目“{{name}}”的文件不见了。你的工作内容还在：点击“未保存。重试”即可重新写入。',
     fileDamaged:
       '项目“{{name}}”的文件已损坏。你的工作内容还在：点击“未保存。重试”即可重新写入。损坏的文件会保留在旁边。',
-    savedByNewerVersion: '此项目由更新版本的 Studio 保存。请更新 Studio 后再打开。',
   },
 }

@@ -49,9 +49,6 @@ export default {
         media: '正在解压媒体…',
         project: '正在恢复项目…',
       },
-      cannotSelectSystemFolders: '不能使用系统文件夹。请选择其他文件夹。',
-      selectDestinationFailed: '无法选择文件夹',
-      createFolderFailed: '无法创建文件夹“{{folder}}”',
       importFailed: '无法导入项目',
     },
     export: {

@@ -39,7 +39,6 @@ export default {
     fields: {
       settings: '设置',
       runHint: '打开编辑器并立即开始',
-      dropUnsupported: '无法将此内容拖放到这里。请改选视频或音频文件。',
       needsSpeech: '无法使用此文件。请选择包含语音的视频或音频文件。',
       chooseClip: '选择文件',
       replaceClip: '换一个文件',

@@ -17,15 +17,12 @@ export default {
     copyHere: '从文件夹复制项目…',
     copyHint:
       '要带来浏览器中 Studio 的项目：先在浏览器中为它们选择一个文件夹，再在这里选择该文件夹。原处的项目会保留。',
-    noneInFolder: '“{{name}}”中没有浏览器中 Studio 的项目。',
     moving: '正在移动你的项目',
     moved_one: '{{count}} 个项目已移到“{{name}}”',
     moved_other: '{{count}} 个项目已移到“{{name}}”',
     someLeft_one: '{{count}} 个项目仍在此浏览器中',
     someLeft_other: '{{count}} 个项目仍在此浏览器中',
     moveFailed: '你的项目仍在此浏览器中',
-    otherVersion: '文件夹中已有它的另一个版本。请打开两者，保留你需要的那个。',
-    refused: 'Studio 无法使用“{{name}}”。请重新选择该文件夹并允许访问，或选择其他文件夹。',
     noFolders:
       '此浏览器无法打开文件夹，因此你的项目保存在浏览器自己的存储中。在 Chrome 或 Edge 中，可以放在你自己的文件夹里。',
     storage: {

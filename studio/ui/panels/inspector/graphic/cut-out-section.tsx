@@ -1,5 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import { hasVisionFramework } from '@/base/desktop-bridge'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -7,7 +8,6 @@ import type { SubjectMatte, VideoItem } from '@/document/records'
 import { eraseObject, setSubjectMatte } from '@/editing/clips/subject-matte'
 import { modelProblem } from '@/local-ai/models/available-models'
 import { fillJobState, subscribeVisionJobs, visionJobState } from '@/local-ai/vision/vision-jobs'
-import { errorText } from '@/locales/error-text'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
@@ -90,12 +90,13 @@ function JobLines({ item }: { item: VideoItem }) {
     Math.round((done / Math.max(1, total)) * 100)
   const lines: string[] = []
   if (work?.state === 'working') lines.push(textOf('matteWorking', { percent: percentOf(work) }))
-  else if (work && work.state !== 'ready' && work.state !== 'waiting') lines.push(errorText(work.error ?? ''))
+  else if (work && work.state !== 'ready' && work.state !== 'waiting')
+    lines.push(work.error ? errorText(work.error) : '')
   if (item.subjectMatte?.erase) {
     if (!fill || fill.state === 'waiting') lines.push(textOf('fillWaiting'))
     else if (fill.state === 'working') lines.push(textOf('fillWorking', { percent: percentOf(fill) }))
     else if (fill.state === 'ready') lines.push(textOf('fillReady'))
-    else lines.push(textOf('fillFailed', { error: errorText(fill.error ?? '') }))
+    else lines.push(textOf('fillFailed', { error: fill.error ? errorText(fill.error) : '' }))
   }
   return lines.filter(Boolean).map((line) => (
     <p key={line} className="quobrix-effects-empty" role="status">

@@ -5,6 +5,7 @@ import { sourceMatrix } from '@/animation/follow/track-placements'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import { IN_MEMORY } from '@/base/canvas-pool'
 import { notices } from '@/base/notices'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { getItemIntrinsicSize } from '@/document/core/item-rules'
@@ -122,7 +123,7 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
   const [found, setFound] = useState<readonly Found[]>([])
   const { mediaId } = item
   const fail = (error: unknown) => {
-    notices.error((error as Error).message)
+    notices.error(errorText(error as Error))
     onFailure()
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each frame.
@@ -131,7 +132,7 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
     setFound([])
     const read = async () => {
       const file = mediaId && (await getMediaFileById(mediaId))
-      if (!file) throw new Error('The clip’s media file cannot be opened.')
+      if (!file) throw new TextError(newReason('errors.clipFileMissing'))
       if (!isCurrent) return
       const seconds = sourceSeconds(item, frame, fps)
       await segmentFrame(file, seconds)

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { lookUp } from '@/base/known-entries'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { checkGraphicInput, type GraphicInput } from '@/creation/graphics/scene-inputs'
@@ -36,7 +37,7 @@ export function GraphicInputsSection({ item }: { item: GraphicItem }) {
       const found = await soundBeats(lookUp(ItemsStore.getState().itemById, itemId), signal)
       if (!signal.aborted) writeInput(item.id, { beats: { itemId, ...found } })
     } catch (error) {
-      if (!signal.aborted) notices.error((error as Error).message)
+      if (!signal.aborted) notices.error(errorText(error as Error))
     } finally {
       if (!signal.aborted) setIsFinding(false)
     }

@@ -8,6 +8,7 @@ import {
   followTrack,
 } from '@/animation/follow/track-follow'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { itemEnd } from '@/document/core/item-rules'
@@ -210,6 +211,6 @@ function tellFailure(command: () => void): void {
   try {
     command()
   } catch (error) {
-    notices.error((error as Error).message)
+    notices.error(errorText(error as Error))
   }
 }

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
@@ -27,7 +28,9 @@ export function DepthSection({ item }: { item: TimelineItem }) {
 function depthStatus(job: VisionJobState | undefined): { text: string; isBusy: boolean } {
   const percentOf = (done: number, total: number) => Math.round((done / total) * 100)
   if (job?.state === 'ready') return { text: translate('editor.depth.ready'), isBusy: false }
-  if (job?.state === 'failed' || job?.state === 'unavailable') return { text: job.error ?? '', isBusy: false }
+  if (job?.state === 'failed' || job?.state === 'unavailable') {
+    return { text: job.error ? errorText(job.error) : '', isBusy: false }
+  }
   const download = depthModelDownload()
   if (download && !download.fromCache && download.received < download.total) {
     const percent = percentOf(download.received, download.total)

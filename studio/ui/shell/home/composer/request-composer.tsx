@@ -1,3 +1,4 @@
+import { errorText } from '@/base/text-error'
 import './request-composer.css'
 import { ArrowUp, Eye, FilePlus, FolderPlus, LoaderCircle } from 'lucide'
 import { useEffect, useRef, useState } from 'react'
@@ -11,7 +12,6 @@ import { readAgentChoice, rememberAgentChoice } from '@/conversation/session/age
 import { runModeInfo } from '@/creation/home/blueprints'
 import { writePromptChips } from '@/creation/home/prompt-chips'
 import type { Blueprint, ChipKind, RequestChips } from '@/creation/records'
-import { errorText } from '@/locales/error-text'
 import {
   hasMediaFilePickerSupport,
   pickMediaFolder,
@@ -212,7 +212,7 @@ function useFolderScan() {
       if (scan.files.length > 0) setFound({ name: folder.name, scan })
       else setError(translate('errors.folderWithoutMedia'))
     } catch (failure) {
-      if (!isAbortError(failure)) setError(errorText((failure as Error).message))
+      if (!isAbortError(failure)) setError(errorText(failure as Error))
     } finally {
       setScanning(null)
     }

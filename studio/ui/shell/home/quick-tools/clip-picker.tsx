@@ -1,10 +1,10 @@
 import { Clapperboard, FileAudio, FileVideo, LoaderCircle } from 'lucide'
 import { type DragEvent, useState } from 'react'
 import { isAbortError } from '@/base/failures'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import { isFootage, prepareCreationFootage } from '@/creation/home/footage'
 import type { FootageClip } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
-import { errorText } from '@/locales/error-text'
 import {
   collectDroppedFiles,
   hasMediaFilePickerSupport,
@@ -111,7 +111,7 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
       setReading(true)
       onChange({ ...(await prepareCreationFootage(await handle.getFile())), handle })
     } catch (error) {
-      if (!isAbortError(error)) setProblem(errorText((error as Error).message) || needsSpeech)
+      if (!isAbortError(error)) setProblem(errorText(error as Error, needsSpeech))
     } finally {
       setReading(false)
     }
@@ -123,7 +123,7 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
     choose: () =>
       read(async () => {
         if (!hasMediaFilePickerSupport()) {
-          throw new Error('This browser cannot open files where they lie. Use Chrome or Edge.')
+          throw new TextError(newReason('errors.noLinkedFiles'))
         }
         const handles = await showMediaFilePicker()
         const usable = handles.find(isFootage)
@@ -133,7 +133,7 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
     drop: (data: DataTransfer) =>
       read(async () => {
         const { supported, entries } = await collectDroppedFiles(data)
-        if (!supported) throw new Error(translate('quickTools.fields.dropUnsupported'))
+        if (!supported) throw new TextError(newReason('errors.dropUnsupported'))
         const usable = entries.find(({ file }) => isFootage(file))
         if (!usable) throw new Error(needsSpeech)
         return usable.handle

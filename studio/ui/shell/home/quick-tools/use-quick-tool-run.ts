@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { isAbortError } from '@/base/failures'
+import { errorText } from '@/base/text-error'
 import type { ProjectCreationService } from '@/creation/home/quick-tools'
 import type { QuickToolRequest } from '@/creation/records'
 import { openWorkspaceScope } from '@/storage/session'
@@ -35,7 +36,7 @@ export function useQuickToolRun(): QuickToolRun {
       onStarted?.()
       await stageSettled()
     } catch (failure) {
-      if (!isAbortError(failure)) setError((failure as Error).message)
+      if (!isAbortError(failure)) setError(errorText(failure as Error))
     } finally {
       setRunning(false)
     }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { SeriesRecord } from '@/creation/series/series-record'
 import { SeriesStore } from '@/creation/series/series-store'
 import {
@@ -32,7 +33,7 @@ export function DeleteSeriesDialog({ series, onClose, onDeleted }: DeleteSeriesD
     try {
       await SeriesStore.getState().delete(id)
     } catch (error) {
-      notices.error(translate('series.delete.failed'), { description: (error as Error).message })
+      notices.error(translate('series.delete.failed'), { description: errorText(error as Error) })
       setIsDeleting(false)
       return
     }

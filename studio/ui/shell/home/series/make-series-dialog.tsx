@@ -1,7 +1,9 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { useNavigate } from '@tanstack/react-router'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import { notices } from '@/base/notices'
+import { errorText, reasonOf } from '@/base/text-error'
 import {
   checkNewSeriesName,
   makeSeriesFromVideo,
@@ -10,7 +12,6 @@ import {
 } from '@/creation/series/make-series'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import { LONGEST_SERIES_NAME, type SeriesRecord, seriesOfProject } from '@/creation/series/series-record'
-import { errorText } from '@/locales/error-text'
 import { Input } from '@/ui/kit/input'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -33,7 +34,7 @@ function MakeSeries() {
   const navigate = useNavigate()
   const [name, setName] = useState('')
   const [rules, setRules] = useState('')
-  const [refusal, setRefusal] = useState<string>()
+  const [refusal, setRefusal] = useState<Reason>()
   const reading = useStyleReading()
   const problem = rulesProblem(rules, translate) ?? undefined
   useEffect(() => {
@@ -109,7 +110,7 @@ interface StyleDialogProps {
   description: string
   action: string
   isPossible: boolean
-  error?: string
+  error?: Reason
   isRunning: boolean
   onSubmit(): void
   children?: ReactNode
@@ -123,7 +124,7 @@ function StyleDialog({ action, error, isRunning, children, ...rest }: StyleDialo
     <SeriesFormDialog
       {...rest}
       action={isRunning ? translate('series.make.reading') : action}
-      complaint={error ?? null}
+      complaint={error ? errorText(error) : null}
       isBusy={isRunning}
       canLeave
       onClose={MakeSeriesDialogStore.getState().close}
@@ -136,9 +137,8 @@ function StyleDialog({ action, error, isRunning, children, ...rest }: StyleDialo
 
 /** Closes the dialog when the work is done; closing it stops the work. */
 function useStyleReading() {
-  const translate = useTranslate()
   const [isRunning, setIsRunning] = useState(false)
-  const [error, setError] = useState<string>()
+  const [error, setError] = useState<Reason>()
   const end = useRef<AbortController | null>(null)
   useEffect(() => () => end.current?.abort(), [])
 
@@ -150,8 +150,7 @@ function useStyleReading() {
       await work(end.current.signal)
       MakeSeriesDialogStore.getState().close()
     } catch (failure) {
-      if (!isAbortError(failure))
-        setError(errorText((failure as Error).message) || translate('series.make.failed'))
+      if (!isAbortError(failure)) setError(reasonOf(failure, 'errors.seriesNotMade'))
       setIsRunning(false)
     }
   }

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
+import { errorText } from '@/base/text-error'
 import type { SeriesRecord } from '@/creation/series/series-record'
 import { updateSeriesRecord } from '@/creation/series/series-store'
-import { errorText } from '@/locales/error-text'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SeriesFormDialog } from './series-form-dialog'
 
@@ -31,7 +31,7 @@ export function SeriesEditDialog(props: SeriesEditDialogProps) {
       await updateSeriesRecord(series.id, (record) => ({ ...change(record), updatedAt: Date.now() }))
       onClose()
     } catch (failure) {
-      setError(errorText((failure as Error).message))
+      setError(errorText(failure as Error))
       setIsSaving(false)
     }
   }

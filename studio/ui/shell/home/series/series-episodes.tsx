@@ -2,6 +2,7 @@ import { Link } from '@tanstack/react-router'
 import { Ellipsis, Film } from 'lucide'
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { removeEpisode, type SeriesRecord } from '@/creation/series/series-record'
 import { updateSeriesRecord } from '@/creation/series/series-store'
@@ -116,6 +117,6 @@ async function detachEpisode(series: SeriesRecord, { projectId, number }: LiveEp
       description: translate('series.page.detachedText'),
     })
   } catch (error) {
-    notices.error(translate('series.page.detachFailed'), { description: (error as Error).message })
+    notices.error(translate('series.page.detachFailed'), { description: errorText(error as Error) })
   }
 }

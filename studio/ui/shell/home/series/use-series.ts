@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import type { SeriesRecord } from '@/creation/series/series-record'
 import { SeriesStore } from '@/creation/series/series-store'
@@ -8,7 +9,7 @@ import { SeriesStore } from '@/creation/series/series-store'
 export function useSeries(): { series: readonly SeriesRecord[]; loaded: boolean } {
   const { series, loaded, load } = useStore(SeriesStore, (state) => state)
   useEffect(() => {
-    load().catch((error: Error) => notices.error(error.message))
+    load().catch((error: Error) => notices.error(errorText(error)))
   }, [load])
   return { series, loaded }
 }

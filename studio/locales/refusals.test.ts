@@ -1,0 +1,99 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
+import { installTranslator } from '@/base/translate'
+import { addSeriesRule } from '@/creation/series/series-record'
+import { STROKE_REFUSALS } from '@/render/shapes/stroke-to-fill'
+import { ofFile } from '@/storage/library/import-errors'
+import { validateImportFile } from '@/storage/library/import-file'
+import { terminalFor } from '../../agent-host/terminal-event'
+import { classifyUpdateError } from '../../desktop/updates/update-errors'
+import { storageErrorOf } from '../../desktop/workspace/storage-refusal'
+import { loadLocaleBundle, textOf } from './load-locale'
+
+beforeAll(async () => {
+  await loadLocaleBundle('de')
+  speak('de')
+})
+afterAll(() => speak('en'))
+
+function speak(language: string) {
+  installTranslator({
+    translate: (key) => textOf(language, key),
+    language: () => language,
+    onChange: () => () => {},
+  })
+}
+
+function refusedFile(name: string, size = 1): Reason {
+  const check = validateImportFile({ name, size, type: '' })
+  if (check.valid) throw new Error(`${name} was taken`)
+  return ofFile({ name }, check.reason)
+}
+
+function caught(run: () => unknown): Reason {
+  try {
+    run()
+  } catch (error) {
+    return error as Error
+  }
+  throw new Error('Nothing was refused')
+}
+
+const stopped = { request: { runId: 'run' }, timedOut: true } as Parameters<typeof terminalFor>[0]
+
+test.each<[string, () => Reason, english: string, german: string]>([
+  ['an import', () => refusedFile('a.mp4', 0), 'a.mp4: File is empty', 'a.mp4: Die Datei ist leer'],
+  [
+    'an unknown file, with a list within the sentence',
+    () => refusedFile('a.xyz'),
+    'a.xyz: Unsupported file type: xyz. Supported types: video (mp4',
+    'a.xyz: Dateityp nicht unterstützt: xyz. Unterstützt werden: Video (mp4',
+  ],
+  [
+    'a command of the timeline',
+    () => STROKE_REFUSALS.dashes,
+    'This stroke is dashed. Remove the dashes to outline it.',
+    'Diese Kontur ist gestrichelt.',
+  ],
+  [
+    'a rule that is too long',
+    () => caught(() => addSeriesRule({ rules: [] } as never, 'x'.repeat(5_000), 0)),
+    'Keep a rule under ',
+    'Eine Regel muss kürzer als ',
+  ],
+  [
+    'the disk of the window’s host',
+    () => storageErrorOf(Object.assign(new Error(), { code: 'ENOSPC' })),
+    'The disk is full.',
+    'Das Laufwerk ist voll.',
+  ],
+  [
+    'its updater',
+    () => classifyUpdateError(new Error('net::ERR_INTERNET_DISCONNECTED')),
+    'The update service could not be reached.',
+    'Der Updatedienst war nicht erreichbar.',
+  ],
+  [
+    'the agents’ host',
+    () => terminalFor(stopped, 'Codex', undefined) as Reason,
+    'Codex stopped responding for 10 minutes',
+    'Codex hat 10 Minuten lang nicht geantwortet',
+  ],
+])('the refusal of %s reads in German, and stays English for agents', (_, refuse, english, german) => {
+  const reason = refuse()
+  expect(reason.message).toContain(english)
+  expect(errorText(reason)).toContain(german)
+  const sent = JSON.parse(JSON.stringify(reason instanceof Error ? reasonOf(reason) : reason))
+  expect(errorText(new TextError(sent))).toBe(errorText(reason))
+})
+
+test('a fault that nobody foresaw shows its own words in English alone', () => {
+  const fault = new Error('x is not a function')
+  expect(errorText(fault)).toBe(errorText(newReason('errors.unforeseen')))
+  expect(errorText(fault, 'Das ging nicht.')).toBe('Das ging nicht.')
+  expect(errorText(reasonOf(fault, 'errors.exportFailed'))).toMatch(/^Der Export brach/)
+  speak('en')
+  expect(errorText(fault, 'That failed.')).toBe('x is not a function')
+  speak('de')
+})
