@@ -66,7 +66,7 @@ export function errorText(
   if (interfaceLanguage() === 'en') return message || unforeseen
   if (!key) return unforeseen
   return translateOr(
-    key,
+    key as ErrorKey,
     message,
     mapValues(values, (reason) => errorText(reason)),
   )

@@ -38,7 +38,11 @@ export function keyIn<const Group extends string>(group: Group, name: TextIn<Gro
 type NameKey = TextKey | KeysOf<TranslatedNames[keyof TranslatedNames]>
 
 /** A key with a part that only the running studio knows passes when a name can have it. */
-type KnownKey<Key extends string> = [Extract<NameKey, Key>] extends [never] ? NameKey : Key
+type KnownKey<Key extends string> = string extends Key
+  ? NameKey
+  : [Extract<NameKey, Key>] extends [never]
+    ? NameKey
+    : Key
 
 export interface TextValues {
   /** Fills `{{count}}` and picks the key's form `_one` or `_other`. */
