@@ -9,6 +9,7 @@ import type {
 import type { NativeStorageRequest } from '@quobrix/desktop-bridge/native-storage'
 import type { Page } from 'playwright-core'
 import { afterAll, onTestFinished } from 'vitest'
+import { reasonOf } from '@/base/text-error'
 import { pageFilesOf } from '../desktop/shell/page-files'
 import { WorkspaceBroker } from '../desktop/workspace/workspace-broker'
 
@@ -67,7 +68,7 @@ export async function connectDesktop(
     const bytes = data === undefined ? {} : { data: new Uint8Array(Buffer.from(data, 'base64')) }
     const answered = broker.handle({ ...request, ...bytes }).then(
       (answer) => ({ answer }),
-      ({ name, message }: Error) => ({ failure: { name, message } }),
+      (error: Error) => ({ failure: { name: error.name, ...reasonOf(error) } }),
     )
     answers.push(answered)
     return answered

@@ -1,3 +1,5 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import german from '@/locales/de'
@@ -5,9 +7,11 @@ import japanese from '@/locales/ja'
 import { findText, type TextTree } from '@/locales/text-tree'
 import turkish from '@/locales/tr'
 import english from '@/locales/whole-en'
+import { connectDesktop, homeOfTests } from './desktop-host'
 import { openSection, studioOfTests } from './studio'
 
 const studio = studioOfTests()
+const home = homeOfTests()
 
 test.each([
   ['de-DE', german],
@@ -58,6 +62,17 @@ test.each([
   const download = page.waitForEvent('download')
   await save.click()
   expect((await download).suggestedFilename()).toBe('Liman.mp4')
+})
+
+test('the window says in German which folder it cannot take', async () => {
+  const folder = join(home, 'Films')
+  await mkdir(join(folder, 'Quobrix Studio'))
+  await writeFile(join(folder, 'Quobrix Studio', 'letter.txt'), 'Dear all')
+  const { page } = await studio.open('/', { locale: 'de-DE' })
+  await connectDesktop(page, { home, picks: [folder] })
+  await page.reload()
+  await page.getByRole('button', { name: findText(german, 'auth.workspaceChoose')! }).click()
+  await page.getByText(findText(german, 'errors.unmanagedFiles')!).waitFor()
 })
 
 /** Texts that say something else in the other language. */

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 export type LocalModelId = 'lfm' | 'clip' | 'minilm'
 
 export interface LocalModelFile {
@@ -42,5 +43,5 @@ export interface LocalRuntimeRecord {
   loadedAt: number
   lastUsedAt: number
   unloadable: boolean
-  errorMessage?: string
+  error?: Reason
 }

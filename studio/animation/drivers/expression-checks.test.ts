@@ -98,7 +98,7 @@ describe('a check of an expression', () => {
       },
     ],
   ])('refuses %s', (source, problem) => {
-    expect(check(source)).toEqual(problem)
+    expect(check(source)).toMatchObject(problem)
   })
 
   it('puts the new expression in the place of the one it replaces', () => {

@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { full } from 'acorn-walk'
+import { newReason, reasonOf } from '@/base/text-error'
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import {
@@ -28,10 +30,8 @@ export interface ExpressionCheck {
   names?: readonly string[]
 }
 
-export interface ExpressionProblem {
+export interface ExpressionProblem extends Reason {
   code: 'invalid' | 'missing_reference' | 'dependency_cycle'
-  /** A sentence for people and agents. */
-  message: string
   /** The layers of the loop, from first to last. */
   cycle?: string[]
   missingItemId?: string
@@ -43,10 +43,10 @@ export function checkExpression(check: ExpressionCheck): ExpressionProblem | nul
   try {
     expressionBody(source)
   } catch (error) {
-    return { code: 'invalid', message: `This is no valid expression: ${(error as Error).message}.` }
+    return { code: 'invalid', ...newReason('errors.expressionInvalid', { reason: (error as Error).message }) }
   }
   const unknown = unknownName(source, new Set(names))
-  if (unknown) return { code: 'invalid', message: `Expressions do not know the name “${unknown}”.` }
+  if (unknown) return { code: 'invalid', ...newReason('errors.expressionName', { name: unknown }) }
 
   for (const dependency of scanExpressionDependencies(source)) {
     const problem = missingReference(dependency, check)
@@ -54,8 +54,8 @@ export function checkExpression(check: ExpressionCheck): ExpressionProblem | nul
   }
   const cycle = findExpressionCycle(itemId, property, source, keyframes, layers, compositions)
   if (!cycle) return null
-  const message = `This expression would depend on its own value: ${describeCycle(cycle, layers)}.`
-  return { code: 'dependency_cycle', message, cycle }
+  const reason = newReason('errors.expressionLoop', { layers: describeCycle(cycle, layers) })
+  return { code: 'dependency_cycle', ...reason, cycle }
 }
 
 /** The layers through which the expression would come back to its own property. */
@@ -98,21 +98,24 @@ function missingReference(
   dependency: ExpressionDependency,
   { exists, layers, compositions }: ExpressionCheck,
 ): ExpressionProblem | null {
-  const missing = (message: string, missingItemId?: string): ExpressionProblem => ({
+  const missing = (reason: Reason, missingItemId?: string): ExpressionProblem => ({
     code: 'missing_reference',
-    message,
+    ...reason,
     ...(missingItemId !== undefined && { missingItemId }),
   })
   if (dependency.kind === 'item') {
     const { itemId } = dependency
-    return exists && !exists(itemId) ? missing(`There is no layer with the id “${itemId}”.`, itemId) : null
+    return exists && !exists(itemId)
+      ? missing(reasonOf(`There is no layer with the id “${itemId}”.`, 'errors.expressionGone'), itemId)
+      : null
   }
   const { comp } = dependency
   const named = comp === undefined ? undefined : compositionNamed(compositions, comp)
-  if (comp !== undefined && compositions && !named) return missing(`There is no composition “${comp}”.`)
+  if (comp !== undefined && compositions && !named)
+    return missing(newReason('errors.expressionComposition', { name: String(comp) }))
   if (dependency.kind === 'comp') return null
   const within = comp === undefined ? layers : named?.layers
   const { layer } = dependency
   if (!within || layerIndexOf(within, layer) >= 0) return null
-  return missing(`There is no layer “${layer}”.`, String(layer))
+  return missing(newReason('errors.expressionLayer', { name: String(layer) }), String(layer))
 }

@@ -138,7 +138,7 @@ export async function openGenerationRequest(
       continue
     }
     const added = await addGenerationReferences(mode, key, [file], mediaId).catch(
-      (error: Error) => void issues.push(error.message),
+      (error: Error) => void issues.push(errorText(error)),
     )
     if (added === 0) issues.push(translate('editor.generate.unfitFile', { model: model.name, input: name }))
   }

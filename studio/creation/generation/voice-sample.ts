@@ -11,7 +11,7 @@ import {
 import { newReason, TextError } from '@/base/text-error'
 import { sampleStartAt } from '@/text/speech/speech-audio'
 
-/** The sound of a file between two times, in seconds, as a WAV file. Rejects with a sentence for the person. */
+/** The sound of a file between two times, in seconds, as a WAV file. Rejects with a `TextError`. */
 export async function trimVoiceSample(file: Blob, start: number, end: number): Promise<File> {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
   const target = new BufferTarget()

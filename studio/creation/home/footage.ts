@@ -7,7 +7,7 @@ import { projectFrameFor } from './project-frame'
 
 const log = createLogger('CreationFootage')
 
-/** What a new project needs to know of the file it is made for. Rejects with a sentence for the person. */
+/** What a new project needs to know of the file it is made for. Rejects with a `TextError`. */
 export async function prepareCreationFootage(file: File): Promise<CreationFootage> {
   const check = validateImportFile(file)
   if (!check.valid) throw new TextError(check.reason)

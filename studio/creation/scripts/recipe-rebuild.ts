@@ -1,6 +1,8 @@
 import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
 import type { RecipeSpec } from '@quobrix/agent-core/plan/recipes'
 import type { VideoKind } from '@quobrix/agent-core/records'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason, reasonOf } from '@/base/text-error'
 import { isRecipeGroup } from '@/document/compositions/recipes'
 import { setEditOrigin } from '@/document/core/edit-follow-ups'
 import { runHistoryCommand } from '@/document/core/history'
@@ -27,7 +29,7 @@ export interface RecipeRebuild {
   values: GraphicValues
 }
 
-const NO_RECIPE = 'This layer is no longer a recipe.'
+const NO_RECIPE = newReason('errors.recipeGone')
 
 /** Runs the group's script again; changes nothing. */
 export async function rebuildRecipe(
@@ -96,7 +98,7 @@ export function applyRecipeRebuild(
   }
 }
 
-const running = new Map<string, Promise<string | null>>()
+const running = new Map<string, Promise<Reason | null>>()
 const latest = new Map<string, GraphicValues>()
 
 /** For the inspector: one rebuild a group at a time, the last with the latest values. */
@@ -104,7 +106,7 @@ export function regenerateRecipeWithValues(
   groupId: string,
   values: GraphicValues,
   canvas: Canvas,
-): Promise<string | null> {
+): Promise<Reason | null> {
   latest.set(groupId, { ...latest.get(groupId), ...values })
   const before = running.get(groupId) ?? Promise.resolve(null)
   const next = before.then((message) => {
@@ -119,12 +121,12 @@ export function regenerateRecipeWithValues(
   })
 }
 
-async function rebuildByHand(groupId: string, values: GraphicValues, canvas: Canvas): Promise<string | null> {
+async function rebuildByHand(groupId: string, values: GraphicValues, canvas: Canvas): Promise<Reason | null> {
   try {
     const group = findRecipeGroup(groupId)
     if (!group) return NO_RECIPE
     const run = await rebuildRecipe(group, { values, openMedia: true }, canvas)
-    if (!run.ok) return run.message
+    if (!run.ok) return reasonOf(run.message, 'errors.recipeFailed')
     const current = findRecipeGroup(groupId)
     if (!current) return NO_RECIPE
     runHistoryCommand(
@@ -138,7 +140,7 @@ async function rebuildByHand(groupId: string, values: GraphicValues, canvas: Can
     )
     return null
   } catch (error) {
-    return (error instanceof Error && error.message) || 'The recipe could not be rebuilt.'
+    return reasonOf(error, 'errors.recipeFailed')
   }
 }
 

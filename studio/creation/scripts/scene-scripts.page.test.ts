@@ -280,7 +280,9 @@ it('rebuilds a recipe around what the person did to it', async () => {
   expect(CompositionsStore.getState().compositions).toHaveLength(1)
   expect(await regenerateRecipeWithValues(recipeId, { color: '#654321' }, CANVAS)).toBeNull()
   expect(item('plate')).toMatchObject({ fillColor: '#654321' })
-  expect(await regenerateRecipeWithValues('kept', {}, CANVAS)).toBe('This layer is no longer a recipe.')
+  expect(await regenerateRecipeWithValues('kept', {}, CANVAS)).toMatchObject({
+    message: 'This layer is no longer a recipe.',
+  })
 })
 
 it.each([{ n: 12 }, { m: 1 }])('refuses %o, which no setting of the recipe takes', async (values) => {

@@ -1,4 +1,6 @@
 import { projectFpsSchema } from '@quobrix/agent-core/fields'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason } from '@/base/text-error'
 import type { MotionBlurSettings } from '../records'
 
 const CANVAS_LIMITS = { side: [16, 7680], fps: [1, 240] } as const
@@ -11,7 +13,7 @@ export const MOTION_BLUR_LIMITS = {
   adaptiveSampleLimit: [2, 128],
 } as const satisfies Record<keyof MotionBlurSettings, readonly [number, number]>
 
-/** A sentence when the size or rate cannot be worked with. */
+/** Why the size or rate cannot be worked with; null when it can. */
 export function checkCanvas({
   width,
   height,
@@ -20,14 +22,14 @@ export function checkCanvas({
   width: number
   height: number
   fps: number
-}): string | null {
+}): Reason | null {
   const [smallest, largest] = CANVAS_LIMITS.side
   const isSide = (side: number) => Number.isInteger(side) && side >= smallest && side <= largest
   if (!isSide(width) || !isSide(height)) {
-    return `A canvas is ${smallest} to ${largest} pixels wide and high, in whole pixels.`
+    return newReason('errors.canvasSide', { smallest, largest })
   }
   const [slowest, fastest] = CANVAS_LIMITS.fps
-  return fps >= slowest && fps <= fastest ? null : `A frame rate lies between ${slowest} and ${fastest}.`
+  return fps >= slowest && fps <= fastest ? null : newReason('errors.canvasRate', { slowest, fastest })
 }
 
 export function isSupportedProjectFps(fps: number): boolean {

@@ -71,7 +71,7 @@ it.each([
   ['progress', 'progress is built in (read fx.progress, source() or params).'],
   ['time', 'time is built in (read fx.time, source() or params).'],
 ])('judges the name %s', (name, issue) => {
-  if (issue) expect(controlNameIssue(name)).toContain(issue)
+  if (issue) expect(controlNameIssue(name)?.message).toContain(issue)
   else expect(controlNameIssue(name)).toBeNull()
 })
 
@@ -109,10 +109,10 @@ it('judges a name beside its neighbours', () => {
     passes: [{ name: 'blur', kind: 'fragment' }],
   } as CustomShaderDefinition
   const check = (list: 'controls' | 'inputs' | 'passes', index: number, name: string) =>
-    checkShaderNames(shader, { list, index }, name)
+    checkShaderNames(shader, { list, index }, name)?.message
   expect(check('controls', 1, 'offsetY')).toBe('offsetY is used twice.')
   expect(check('inputs', 0, 'gain')).toBe('gain is used twice.')
-  expect(check('controls', 0, 'offset')).toBeNull()
+  expect(check('controls', 0, 'offset')).toBeUndefined()
   expect(check('passes', 1, 'blur')).toBe('blur is used twice.')
   expect(check('passes', 1, 'blur_size')).toContain('may not end in _load or _size')
 })

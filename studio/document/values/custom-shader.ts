@@ -1,6 +1,8 @@
 import { webLinkSchema } from '@quobrix/agent-core/fields'
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { parseHexColor } from '@/base/color'
+import { newReason } from '@/base/text-error'
 import type {
   CustomShaderDefinition,
   EffectParamSpec,
@@ -163,14 +165,15 @@ export function controlIssue(control: ShaderControl): string | null {
 }
 
 /** What is wrong with the name of a control, input or pass, whatever stands beside it. */
-export function controlNameIssue(name: string): string | null {
+export function controlNameIssue(name: string): Reason | null {
   if (!FIELD_NAME.test(name)) {
-    return 'Names start with a lowercase letter and use letters, digits and _ (32 at most).'
+    return newReason('errors.shaderName')
   }
-  if (name.startsWith('fx')) return 'Names starting fx or __ are reserved.'
-  if (WGSL_WORDS.has(name)) return `${name} is a WGSL word.`
+  if (name.startsWith('fx')) return newReason('errors.shaderNameReserved')
+  if (WGSL_WORDS.has(name)) return newReason('errors.shaderNameWord', { name })
   if (!ENGINE_NAMES.has(name)) return null
-  return `${name} is built in (read fx.${name === 'progress' ? 'progress' : 'time'}, source() or params).`
+  const others = `fx.${name === 'progress' ? 'progress' : 'time'}`
+  return newReason('errors.shaderNameBuiltIn', { name, others })
 }
 
 /** The same for a name in its place, where others may have taken it. */
@@ -178,7 +181,7 @@ export function checkShaderNames(
   shader: CustomShaderDefinition,
   field: { list: 'controls' | 'inputs' | 'passes'; index: number },
   name: string,
-): string | null {
+): Reason | null {
   const issue = controlNameIssue(name)
   if (issue) return issue
   const isOther = (list: typeof field.list) => (_: unknown, index: number) =>
@@ -187,7 +190,7 @@ export function checkShaderNames(
     const passIssue = passNameIssue(name)
     if (passIssue) return passIssue
     const others = (shader.passes ?? []).filter(isOther('passes'))
-    return others.some((pass) => pass.name === name) ? `${name} is used twice.` : null
+    return others.some((pass) => pass.name === name) ? newReason('errors.shaderNameTwice', { name }) : null
   }
   const taken = new Set([
     ...shader.controls.filter(isOther('controls')).flatMap(controlNames),
@@ -196,14 +199,14 @@ export function checkShaderNames(
   const control = field.list === 'controls' ? shader.controls[field.index] : undefined
   const wanted = control ? controlNames({ ...control, name }) : [name]
   const clash = wanted.find((own) => taken.has(own))
-  return clash ? `${clash} is used twice.` : null
+  return clash ? newReason('errors.shaderNameTwice', { name: clash }) : null
 }
 
 /** What is wrong with a pass's name, beside the rule for all names. */
-export function passNameIssue(name: string): string | null {
-  if (PASS_HELPER_NAMES.has(name)) return `${name} is generated around the passes; pick another name.`
+export function passNameIssue(name: string): Reason | null {
+  if (PASS_HELPER_NAMES.has(name)) return newReason('errors.shaderPassHelper', { name })
   if (!/_(?:load|size)$/.test(name)) return null
-  return `Pass names may not end in _load or _size: pass_${name}_load() and pass_${name}_size() read them.`
+  return newReason('errors.shaderPassEnding', { name })
 }
 
 /** What is wrong with the texels that one workgroup of a compute pass covers. */

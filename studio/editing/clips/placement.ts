@@ -212,7 +212,7 @@ export function placeWithoutOverlap(newItems: readonly TimelineItem[]): Timeline
   return newItems.map((item) => placed.get(item) ?? item)
 }
 
-/** Throws a sentence for the person. */
+/** Refuses in English, for agents: the interface offers only what can be grouped. */
 export function groupTracks(
   tracks: readonly Track[],
   trackIds: readonly string[],

@@ -42,7 +42,7 @@ export function showWholeShot(itemIds: readonly string[]): void {
   })
 }
 
-/** Takes the object of the matte out of the shot, or brings it back. Throws a sentence for the person. */
+/** Takes the object of the matte out of the shot, or brings it back. Throws a `TextError`. */
 export function eraseObject(itemId: string, erase: boolean, matte?: SubjectMatte): void {
   const item = ItemsStore.getState().itemById.get(itemId)
   if (!item || subjectMatteRefusal(item)) throw new Error('The clip has no media to erase from')

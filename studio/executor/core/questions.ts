@@ -4,6 +4,8 @@ import {
   agentAnswersSchema,
   type QuestionField,
 } from '@quobrix/agent-core/operations/questions'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 
 type Answer = AgentAnswers[number]
 
@@ -26,17 +28,17 @@ const WORDS_FOR_AGENT: AnswerWords = {
   none: 'Not specified',
 }
 
-/** The answers when they fit the card. What it throws is the sentence for the person. */
+/** The answers when they fit the card; throws when they don't. */
 export function checkQuestionAnswers(card: AgentQuestion, answers: unknown): AgentAnswers {
   const checked = agentAnswersSchema.parse(answers)
   const byId = new Map(checked.map((answer) => [answer.id, answer]))
   const isShown = (id: string) => card.fields.some((field) => field.id === id)
   if (byId.size < checked.length || !checked.every(({ id }) => isShown(id))) {
-    throw new Error('Answer only the fields shown in this question.')
+    throw new TextError(reasonOf('Answer only the fields shown in this question.', 'errors.answerOdd'))
   }
   for (const field of card.fields) {
     const problem = findProblem(field, byId.get(field.id))
-    if (problem) throw new Error(problem)
+    if (problem) throw new TextError(problem)
   }
   return checked
 }
@@ -61,26 +63,27 @@ export function summarizeQuestionAnswers(
     .slice(0, MAX_SUMMARY)
 }
 
-function findProblem(field: QuestionField, answer: Answer | undefined): string | null {
-  const { label, required } = field
+function findProblem(field: QuestionField, answer: Answer | undefined): Reason | null {
+  const { label: name, required } = field
   const { text, values } = answer ?? {}
   switch (field.type) {
     case 'document':
-      if (values) return 'Edit the text for this field.'
-      if (!field.editable && text !== undefined && text !== field.content) return `${label} is read-only.`
-      return required && isBlank(text ?? field.content) ? `Complete ${label}.` : null
+      if (values) return reasonOf('Edit the text for this field.', 'errors.answerOdd')
+      if (!field.editable && text !== undefined && text !== field.content)
+        return reasonOf(`${name} is read-only.`, 'errors.answerOdd')
+      return required && isBlank(text ?? field.content) ? newReason('errors.answerMissing', { name }) : null
     case 'text':
-      if (text && text.length > MAX_TEXT_ANSWER) return `Shorten ${label}.`
-      if (values) return 'Enter text for this field.'
-      return required && isBlank(text) ? `Complete ${label}.` : null
+      if (text && text.length > MAX_TEXT_ANSWER) return newReason('errors.answerLong', { name })
+      if (values) return reasonOf('Enter text for this field.', 'errors.answerOdd')
+      return required && isBlank(text) ? newReason('errors.answerMissing', { name }) : null
     default: {
       const chosen = values ?? []
       const isOffered = (value: string) => field.options.some(({ id }) => id === value)
       if (text !== undefined || !chosen.every(isOffered) || new Set(chosen).size < chosen.length) {
-        return 'Choose from the displayed options.'
+        return newReason('errors.answerOdd')
       }
-      if (required && chosen.length === 0) return `Choose ${label}.`
-      return field.type === 'single' && chosen.length > 1 ? `Choose one option for ${label}.` : null
+      if (required && chosen.length === 0) return newReason('errors.choiceMissing', { name })
+      return field.type === 'single' && chosen.length > 1 ? newReason('errors.choiceSingle', { name }) : null
     }
   }
 }

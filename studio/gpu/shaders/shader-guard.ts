@@ -186,7 +186,7 @@ function passIssue(pass: ShaderPass, isLast: boolean): string | null {
   const { name, kind, region } = pass
   const scale: number = pass.scale ?? 1
   const nameIssue = controlNameIssue(name) ?? passNameIssue(name)
-  if (nameIssue) return nameIssue
+  if (nameIssue) return nameIssue.message
   if (kind !== 'fragment' && kind !== 'compute') return 'kind must be fragment or compute.'
   if (![1, 0.5, 0.25].includes(scale)) return 'scale must be 1, 0.5 or 0.25.'
   if (isLast && scale !== 1) return 'The last pass is the layer itself, so its scale is 1.'

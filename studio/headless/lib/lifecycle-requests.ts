@@ -56,7 +56,7 @@ const projectMetadata = z
     loudness: z.enum(['social', 'web', 'off']).optional(),
   } satisfies Record<keyof ProjectMetadata, z.ZodType>)
   .check(({ value, issues }) => {
-    const message = checkCanvas(value)
+    const message = checkCanvas(value)?.message
     if (message) issues.push({ code: 'custom', message, input: value })
   })
 

@@ -1,3 +1,4 @@
+import { reasonOf } from '@/base/text-error'
 import { RequestWorker } from '@/media/workers/request-worker'
 import { currentWorkspace } from '@/storage/session'
 import type { LocalRuntimeRecord } from '../records'
@@ -50,8 +51,10 @@ export class ModelWorker<Request, Answer extends { type: string }> {
       return await answering
     } catch (error) {
       if (!this.isReady && !signal.aborted) {
-        const errorMessage = (error as Error).message
-        RuntimeRegistry.updateRuntime(this.labels.id, { state: 'error', errorMessage })
+        RuntimeRegistry.updateRuntime(this.labels.id, {
+          state: 'error',
+          error: reasonOf(error, 'errors.modelFailed'),
+        })
       }
       throw error
     } finally {
@@ -93,7 +96,7 @@ export class ModelWorker<Request, Answer extends { type: string }> {
     if (report.type === 'model-ready') {
       this.isReady = true
       const { backend } = report
-      RuntimeRegistry.updateRuntime(id, { backend, loadingPhase: undefined, errorMessage: undefined })
+      RuntimeRegistry.updateRuntime(id, { backend, loadingPhase: undefined, error: undefined })
       this.noteJobs()
       return
     }

@@ -2,7 +2,7 @@ import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters
 import type { ExpressionContext } from '@/animation/records'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
-import { newReason, TextError } from '@/base/text-error'
+import { errorText, newReason, TextError } from '@/base/text-error'
 import type { translate as translateText } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { coversFrame } from '@/document/core/item-rules'
@@ -37,8 +37,9 @@ export async function exportClipGradeLut(itemId: string, translate: typeof trans
     notices.success(translate('timeline.contextMenu.gradeLutSaved', { fileName }), { description })
   } catch (error) {
     log.warn('Export grade as LUT failed', itemId, error)
-    const description = error instanceof Error ? error.message : String(error)
-    notices.error(translate('timeline.contextMenu.gradeLutFailed'), { description })
+    notices.error(translate('timeline.contextMenu.gradeLutFailed'), {
+      description: errorText(error as Error),
+    })
   }
 }
 

@@ -10,6 +10,7 @@ import {
 } from 'mediabunny'
 import type { Size } from '@/base/geometry'
 import '@/base/reader-worker'
+import { reasonOf, TextError } from '@/base/text-error'
 import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
@@ -35,9 +36,12 @@ export interface VideoSource {
   hdr: HdrSourceColor | null
 }
 
-/** Its message is a sentence for the person. */
-export class UndecodableVideoError extends Error {
+export class UndecodableVideoError extends TextError {
   override name = 'UndecodableVideoError'
+
+  constructor(message: string) {
+    super(reasonOf(message, 'errors.freezeUndecoded'))
+  }
 }
 
 /** Of television before HD, which has the colours of BT.601. */

@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItems } from '@/document/core/new-clips'
@@ -44,7 +45,7 @@ function placeMarkedRange(mode: 'insert' | 'overwrite'): void {
     tellRefusal(outcome)
     if (!outcome.ok) return
   } catch (error) {
-    notices.error(error instanceof Error ? error.message : String(error))
+    notices.error(errorText(error as Error))
     return
   }
   // The next one follows behind it.

@@ -52,5 +52,5 @@ it.each<[entries: string[], message: string | null]>([
 it('answers only what is new to the library', () => {
   const { results, failures } = report('a', '=b', FAILED)
   expect(results.map(({ id }) => id)).toEqual(['a'])
-  expect(failures).toEqual(['damaged'])
+  expect(failures).toMatchObject([{ message: 'damaged' }])
 })

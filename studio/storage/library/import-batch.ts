@@ -1,3 +1,5 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { reasonOf } from '@/base/text-error'
 import { type TextIn, type TextValues, translate } from '@/base/translate'
 import type { ImportedMedia, MediaMetadata } from '../records'
 
@@ -10,8 +12,7 @@ export interface BatchImportReport {
   /** Films whose picture cannot be decoded here. */
   blackFileNames: string[]
   failedCount: number
-  /** Why, a sentence each. */
-  failures: string[]
+  failures: Reason[]
 }
 
 export interface ImportOutcome {
@@ -49,7 +50,7 @@ export function collectBatchImportResults(
   for (const { fileName, result } of outcomes) {
     if (result.status === 'rejected') {
       report.failedCount++
-      report.failures.push((result.reason as Error).message)
+      report.failures.push(reasonOf(result.reason, 'errors.importFailed'))
       continue
     }
     const media = result.value

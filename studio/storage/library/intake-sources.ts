@@ -18,7 +18,7 @@ export async function readIntakeHandle(name: string): Promise<FileSystemFileHand
   return (record?.handle as FileSystemFileHandle | undefined) ?? null
 }
 
-/** Rejects with a sentence for the person. */
+/** Rejects with a `TextError`. */
 export async function readIntakeSource(name: string | undefined): Promise<File> {
   const handle = name && (await readIntakeHandle(name))
   if (!handle) {

@@ -86,7 +86,7 @@ interface LibraryActions {
   deleteMediaBatch(mediaIds: readonly string[]): Promise<void>
 
   relinkMedia(mediaId: string, handle: FileSystemFileHandle, options?: RelinkOptions): Promise<boolean>
-  /** Takes nothing but the very file that the medium had. Throws a sentence for the person. */
+  /** Takes nothing but the very file that the medium had. Throws a `TextError`. */
   relinkSameFile(mediaId: string, handle: FileSystemFileHandle, guard: EditGuard): Promise<MediaMetadata>
   relinkMediaBatch(
     pairs: readonly FoundFile[],

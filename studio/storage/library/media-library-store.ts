@@ -413,7 +413,8 @@ export function reportImports({ listedIds, outcomes }: ImportRun): void {
   const message = formatBatchImportMessage(report)
   const isPartlyReadable = report.unsupportedCodecs.length + report.blackFileNames.length > 0
   const kind = report.failedCount > 0 ? 'error' : isPartlyReadable ? 'warning' : 'info'
-  if (message) notices[kind](message, { description: report.failures.join('\n') || undefined })
+  const failures = report.failures.map((reason) => errorText(reason))
+  if (message) notices[kind](message, { description: failures.join('\n') || undefined })
 }
 
 /** Of the open project as the library has read them, so that opening reads each record once. */

@@ -62,7 +62,7 @@ export async function insertRemoteMediaAtPlayhead(
   return { itemIds: [clip.id], trackId: place.trackId }
 }
 
-/** Rejects with a sentence for the person. */
+/** Rejects with a `TextError`. */
 export async function addVideoFromUrl(url: string, label: string): Promise<void> {
   openProject()
   const { mediaLibraryService } = await import('./media-library-service')

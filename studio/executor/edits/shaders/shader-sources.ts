@@ -145,7 +145,7 @@ function checkDeclarations(shader: CustomShaderDefinition): void {
   }
   for (const list of ['controls', 'inputs', 'passes'] as const) {
     for (const [index, { name }] of (shader[list] ?? []).entries()) {
-      const message = checkShaderNames(shader, { list, index }, name)
+      const message = checkShaderNames(shader, { list, index }, name)?.message
       if (message) refuseField({ code: 'control_invalid', pointer: `/${list}/${index}/name`, message })
     }
   }

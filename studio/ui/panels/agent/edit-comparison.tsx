@@ -43,7 +43,7 @@ export default function EditComparison({ step, title, onClose }: EditComparisonP
       const isSame = await samePngPictures(drawn.before, drawn.after)
       if (!closing.signal.aborted) setPictures({ ...drawn, isSame })
     }
-    draw().catch((failure: Error) => closing.signal.aborted || setError(failure.message))
+    draw().catch((failure: Error) => closing.signal.aborted || setError(errorText(failure)))
     return () => closing.abort()
   }, [step])
   return (

@@ -1,4 +1,5 @@
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import {
   setCompositionCanvasSettings,
@@ -37,7 +38,7 @@ export function changeProjectSettings(patch: Partial<ProjectMetadata>): void {
   const next = { ...before, ...patch }
   const problem = checkCanvas(next)
   if (problem) {
-    notices.error(translate('editor.canvasPanel.updateFailed'), { description: problem })
+    notices.error(translate('editor.canvasPanel.updateFailed'), { description: errorText(problem) })
     return
   }
   const payload = { fields: Object.keys(patch) }

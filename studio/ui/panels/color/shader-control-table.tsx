@@ -1,4 +1,5 @@
 import { freeName } from '@/base/free-name'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import type { ShaderControl } from '@/document/records'
 import { checkShaderNames, controlIssue } from '@/document/values/custom-shader'
@@ -27,7 +28,7 @@ export function ShaderControlTable({ draft, isFixed }: { draft: ShaderDraft; isF
   const rename = (index: number, to: string) => {
     const control = controls[index]!
     const problem = checkShaderNames(shader, { list: 'controls', index }, to)
-    if (problem) return problem
+    if (problem) return errorText(problem)
     const source = isFixed
       ? shader.source
       : renameShaderReferences(shader.source, 'control', control.name, to)

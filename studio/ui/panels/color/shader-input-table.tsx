@@ -1,4 +1,5 @@
 import { freeName } from '@/base/free-name'
+import { errorText } from '@/base/text-error'
 import type { ShaderInput } from '@/document/records'
 import { checkShaderNames } from '@/document/values/custom-shader'
 import { Button } from '@/ui/kit/button'
@@ -23,7 +24,7 @@ export function ShaderInputTable({ draft, isFixed }: { draft: ShaderDraft; isFix
   const rename = (index: number, to: string) => {
     const input = inputs[index]!
     const problem = checkShaderNames(shader, { list: 'inputs', index }, to)
-    if (problem) return problem
+    if (problem) return errorText(problem)
     const source = isFixed ? shader.source : renameShaderReferences(shader.source, 'input', input.name, to)
     draft.rename(
       'inputs',

@@ -1,3 +1,4 @@
+import { errorText } from '@/base/text-error'
 import type { ShaderPass } from '@/document/records'
 import { checkShaderNames, regionIssue } from '@/document/values/custom-shader'
 import { tokenizeShader } from '@/gpu/shaders/shader-guard'
@@ -28,7 +29,7 @@ export function ShaderPassTable({ draft, onReveal }: ShaderPassTableProps) {
   const rename = (index: number, name: string) => {
     const problem = checkShaderNames(shader, { list: 'passes', index }, name)
     if (!problem) draft.change(renameShaderPass(shader, index, name))
-    return problem
+    return problem && errorText(problem)
   }
   const showCode = ({ name }: ShaderPass) => {
     const { tokens } = tokenizeShader(shader.source)

@@ -2,6 +2,7 @@ import type { GraphicControl, GraphicValues } from '@quobrix/agent-core/graphics
 import type { RecipeSpec } from '@quobrix/agent-core/plan/recipes'
 import { useState } from 'react'
 import { notices } from '@/base/notices'
+import { errorText } from '@/base/text-error'
 import type { ControllerItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { ChoiceRow, SwitchRow } from './choice-rows'
@@ -31,7 +32,7 @@ export function RecipeSection({ group }: { group: ControllerItem & { recipe: Rec
     show(id, value)
     const { regenerateRecipeWithValues } = await import('@/creation/scripts/recipe-rebuild')
     const problem = await regenerateRecipeWithValues(group.id, { [id]: value }, openTimelineCanvas())
-    if (problem) notices.error(problem)
+    if (problem) notices.error(errorText(problem))
     setChanged((now) => {
       const { [id]: latest, ...rest } = now
       return latest === value ? rest : now

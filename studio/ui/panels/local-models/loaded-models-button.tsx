@@ -1,4 +1,5 @@
 import { Cpu, LoaderCircle, X } from 'lucide'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { LocalRuntimeStore, RuntimeRegistry, summarizeLocalModels } from '@/local-ai/models/runtimes'
 import type { LocalRuntimeRecord } from '@/local-ai/records'
@@ -56,7 +57,7 @@ export function LoadedModelsButton() {
 
 function LoadedModel({ runtime }: { runtime: LocalRuntimeRecord }) {
   const translate = useTranslate()
-  const { id, featureLabel, modelLabel, state, loadingPhase, loadedBytes, errorMessage, unloadable } = runtime
+  const { id, featureLabel, modelLabel, state, loadingPhase, loadedBytes, error, unloadable } = runtime
   const status = translate(`localModels.states.${(state === 'loading' && loadingPhase) || state}`)
   const size = state === 'loading' && loadedBytes ? fileSizeText(loadedBytes) : undefined
   return (
@@ -64,8 +65,8 @@ function LoadedModel({ runtime }: { runtime: LocalRuntimeRecord }) {
       <div>
         <strong>{featureLabel}</strong>
         <p>
-          {errorMessage && state === 'error'
-            ? errorMessage
+          {error && state === 'error'
+            ? errorText(error)
             : [modelLabel, status, size].filter(Boolean).join(' · ')}
         </p>
       </div>

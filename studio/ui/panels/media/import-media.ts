@@ -37,7 +37,7 @@ export async function importCopiedFiles(): Promise<void> {
   reportImports(run)
 }
 
-/** Rejects with a sentence for the person. */
+/** Rejects with a `TextError`. */
 export async function importFromAddress(address: string): Promise<void> {
   const { mediaLibraryService } = await import('@/storage/library/media-library-service')
   const file = await mediaLibraryService.fetchMediaFromUrl(address)

@@ -9,7 +9,7 @@ import { insertSpeechOnNewTrack, insertSpeechUnderClip } from '@/local-ai/synthe
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 
-/** Into Assets and onto the timeline: under the clip, else at the playhead. Rejects with a sentence for the person. */
+/** Into Assets and onto the timeline: under the clip, else at the playhead. Rejects with a `TextError`. */
 export async function addSpeech(file: File, voice: string, clip: TimelineItem | null): Promise<void> {
   const { importMediaFromFile, currentProjectId } = MediaLibraryStore.getState()
   const frame = PlaybackStore.getState().currentFrame

@@ -1,3 +1,4 @@
+import { errorText } from '@/base/text-error'
 import { keyIn, type TextIn } from '@/base/translate'
 import './selector-rows.css'
 import { useState } from 'react'
@@ -237,5 +238,6 @@ function problemOf(
 ): string | null {
   if (source.trim() === '') return translate('textAnimators.expressionSettings.empty')
   if (source.length > LONGEST) return translate('textAnimators.expressionSettings.tooLong')
-  return checkExpression({ itemId, property: 'opacity', source })?.message ?? null
+  const problem = checkExpression({ itemId, property: 'opacity', source })
+  return problem && errorText(problem)
 }

@@ -13,7 +13,7 @@ interface MoveOptions {
   bringsProjects: boolean
 }
 
-/** Like the others here, it rejects with a sentence for the person when everything stays as it was. */
+/** Like the others here, it rejects with a `TextError` when everything stays as it was. */
 export async function moveToNewFolder(options: MoveOptions): Promise<void> {
   const folder = await chooseFolder()
   if (!folder) return

@@ -1,6 +1,7 @@
 import { Component, type ReactNode } from 'react'
 import { createLogger } from '@/base/logger'
 import { captureError } from '@/base/telemetry'
+import { errorText } from '@/base/text-error'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './error-screen.css'
@@ -45,7 +46,7 @@ function FailedPart({ level, error, onRetry }: FailedPartProps) {
   return (
     <div className="quobrix-error-screen" data-level={level} role="alert">
       <h2>{translate(`app.errorBoundary.${level}Error`)}</h2>
-      <p>{error.message || translate('app.errorBoundary.unexpectedError')}</p>
+      <p>{errorText(error, translate('app.errorBoundary.unexpectedError'))}</p>
       <div>
         <Button size={level === 'app' ? 'default' : 'sm'} variant="secondary" onClick={onRetry}>
           {translate('app.errorBoundary.tryAgain')}

@@ -2,6 +2,7 @@ import { checkExpression } from '@/animation/drivers/expression-checks'
 import { evaluatePropertyExpression } from '@/animation/drivers/expressions'
 import type { PropertyValue } from '@/animation/records'
 import { valueBeforeExpression } from '@/animation/values/property-values'
+import { errorText } from '@/base/text-error'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -30,7 +31,7 @@ export function checkPropertyExpression({
     layers: layersInOrder(items, tracks),
     compositions: compositionIndex(),
   })
-  if (problem) return { error: problem.message, value: null }
+  if (problem) return { error: errorText(problem), value: null }
   const { value, error } = evaluatePropertyExpression(itemId, property, source, openExpressionContext(frame))
   return error ? { error, value: null } : { error: null, value }
 }

@@ -400,5 +400,30 @@ export default {
       'Le projet n’a pas pu être lu pour l’agent. Rouvrez-le et réessayez ; rien n’a été envoyé au modèle.',
     hostOutdated:
       'L’éditeur et le service de l’agent n’ont pas la même version. Relancez Quobrix ; rien n’a été envoyé au modèle.',
+    answerMissing: 'À compléter : {{name}}',
+    answerLong: 'À raccourcir : {{name}}',
+    answerOdd: 'Choisissez parmi les options affichées.',
+    choiceMissing: 'Faites un choix ici : {{name}}',
+    choiceSingle: 'Choisissez une seule option ici : {{name}}',
+    recipeGone: 'Ce calque n’est plus une recette.',
+    recipeFailed: 'La recette n’a pas pu être reconstruite.',
+    canvasSide:
+      'Un canevas mesure de {{smallest}} à {{largest}} pixels en largeur et en hauteur, en pixels entiers.',
+    canvasRate: 'Une fréquence d’images se situe entre {{slowest}} et {{fastest}}.',
+    expressionInvalid: 'Cette expression n’est pas valide : {{reason}}.',
+    expressionName: 'Les expressions ne connaissent pas le nom « {{name}} ».',
+    expressionLoop: 'Cette expression dépendrait de sa propre valeur : {{layers}}.',
+    expressionGone: 'Un calque que lit cette expression n’existe plus.',
+    expressionLayer: 'Il n’y a pas de calque « {{name}} ».',
+    expressionComposition: 'Il n’y a pas de composition « {{name}} ».',
+    shaderName:
+      'Les noms commencent par une minuscule et se composent de lettres, de chiffres et de _ (32 caractères au plus).',
+    shaderNameReserved: 'Les noms commençant par fx ou __ sont réservés.',
+    shaderNameWord: '{{name}} est un mot de WGSL.',
+    shaderNameBuiltIn: '{{name}} est déjà intégré (lisez {{others}}, source() ou params).',
+    shaderNameTwice: '{{name}} est utilisé deux fois.',
+    shaderPassHelper: '{{name}} est généré autour des passes ; choisissez un autre nom.',
+    shaderPassEnding:
+      'Les noms de passes ne peuvent pas finir par _load ou _size : pass_{{name}}_load() et pass_{{name}}_size() les lisent.',
   },
 }
