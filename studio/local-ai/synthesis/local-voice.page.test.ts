@@ -15,7 +15,7 @@ it('tries a failed load again, and keeps the model when a voice is missing', asy
   await expect(generateSpeechFile(REQUEST)).rejects.toThrow(
     'The voice model could not be loaded. Check the connection and try again.',
   )
-  expect(runtime()).toMatchObject({ state: 'error', errorMessage: expect.any(String) })
+  expect(runtime()).toMatchObject({ state: 'error', error: expect.anything() })
   await storeTinyVoice()
   const stages: string[] = []
   const unknown = { ...REQUEST, voice: 'M9', onProgress: (stage: string) => stages.push(stage) }

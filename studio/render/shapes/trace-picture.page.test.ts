@@ -59,7 +59,7 @@ it('sets the text of a picture anew, over the picture without it', async () => {
 
 it('traces on without a reading that failed, and asks for none that nobody wants', async () => {
   const read = () => Promise.reject(new Error('No model.'))
-  expect((await traceIntoLayers({ mediaId, read })).notes).toEqual([
+  expect((await traceIntoLayers({ mediaId, read })).notes.map(({ message }) => message)).toEqual([
     'Apple Vision could not read the picture (No model); it was traced without text and cut-outs.',
   ])
   expect((await traceIntoLayers({ mediaId, read, text: false, cutouts: false })).notes).toEqual([])
