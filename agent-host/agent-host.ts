@@ -122,6 +122,12 @@ export class AgentHost {
     })
   }
 
+  /** That of the open project. */
+  async projectFolder(): Promise<string | undefined> {
+    const scope = this.#attached
+    return scope && (await this.options.openWorkspace(scope)).roots.cwd
+  }
+
   /** The run whose coding agent shows the token, with the folders that it may read. */
   runOf(token: unknown): { run: HostRun; readable: string[]; writable?: string } | undefined {
     const runId = this.#runtime.runIdOf(token)

@@ -10,6 +10,7 @@ import { readGuide } from '../cli/guides'
 import { savePictures } from '../cli/picture-folder'
 import { type AgentHost, UnattachedError } from './agent-host'
 import { hostCallId } from './host-run'
+import { bringFiles, tellWholePath } from './project-files'
 import { isInside } from './shell/folders'
 
 /** Shells of coding agents give a command about ten seconds; what takes longer is collected with `wait`. */
@@ -55,7 +56,9 @@ export class CommandHosts {
         if (tool === 'request_agent_access') throw new Error('Only Quobrix itself asks for this approval.')
         const id = randomUUID()
         const agent = agentRun?.()
-        const call = this.#begin(id, tool, args, sequence, agent)
+        const brought = agent ? undefined : await bringFiles(args, cwd, () => this.host.projectFolder())
+        const call = this.#begin(id, tool, brought?.args ?? args, sequence, agent)
+        if (brought) call.receipt.finally(brought.remove).catch(() => {})
         const leave = () => {
           if (!call.isSettled) agent?.run.abandon(tool)
         }
@@ -72,6 +75,8 @@ export class CommandHosts {
         return answer(id, call)
       },
       readFile: (path) => readText(resolve(cwd, path), agentRun?.().readable),
+      // An agent in its sandbox must not import through the app what it can't read itself.
+      takesOutsideFiles: !agentRun,
       saveImages(receipt) {
         const own = agentRun?.().writable
         // The agent may have put a link there.
@@ -89,9 +94,10 @@ export class CommandHosts {
     sequence: string | undefined,
     agent: AgentRun | undefined,
   ): Call {
-    const receipt = agent
+    const answer = agent
       ? agent.run.invoke(tool, args, id, undefined, sequence)
       : this.host.call(tool, args, id, sequence)
+    const receipt = answer.then((told) => tellWholePath(told, () => this.host.projectFolder()))
     const noteId = agent ? hostCallId(agent.run.request.runId, id) : id
     const call: Call = { tool, noteId, receipt, isSettled: false }
     const settle = () => {

@@ -27,6 +27,7 @@ export function headlessHost(engine: EngineOptions): CommandLineHost {
     },
     engine: async (words, args) => (await import('./engine-command')).runEngineCommand(words, args, engine),
     readFile: (path) => readFile(path, 'utf8'),
+    takesOutsideFiles: true,
     docs: (topic) => readGuide(settings.skillPack, topic),
     saveImages: (receipt) => savePictures(makePictureFolder(), receipt),
     ...(settings.toolbelt && { toolbelt: settings.toolbelt.command }),

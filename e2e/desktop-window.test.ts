@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { access, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { access, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -10,6 +10,8 @@ import { installStandIn } from '../agent-host/stand-in-fixture'
 import { supportFolder } from '../cli/engine-options'
 
 const QUOBRIX = fileURLToPath(new URL('../cli/quobrix.mjs', import.meta.url))
+
+const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 test('the studio keeps its projects from a window of its own, which comes back when page or browser die', async () => {
   const { home, profile, host, start } = await openStudio()
@@ -63,7 +65,7 @@ test('the studio keeps its projects from a window of its own, which comes back w
 })
 
 test('agent and terminal edit the project that is open in the window', async () => {
-  const { profile, host, start, quobrix } = await openStudio()
+  const { home, profile, host, start, quobrix } = await openStudio()
   let { page } = await lookInto(profile)
   await chooseFolder(page)
   expect(await quobrix('project', 'read')).toMatch(/^No project is open/)
@@ -77,6 +79,10 @@ test('agent and terminal edit the project that is open in the window', async () 
   expect(await quobrix('run_script', '--source', "text('Soon', { name: 'Soon' })")).toMatch(/"ok": true/)
   expect(await quobrix('clip', 'list')).toMatch(/"label": "Soon"/)
   expect(await quobrix('clip', 'list', '--sequence', 'Main')).toMatch(/"total": 0/)
+  expect(await quobrix('clip', 'list')).toMatch(/"label": "Soon"/)
+  const picture = join(home, 'my dot.png')
+  await writeFile(picture, DOT, 'base64')
+  expect(await quobrix('media', 'import', '--project-files', picture)).toMatch(/"status": "imported"/)
 
   await request.fill('edit')
   await request.press('Enter')

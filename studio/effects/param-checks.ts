@@ -52,3 +52,7 @@ function checkNumber(name: string, parameter: EffectParamSpec, value: unknown): 
   if (typeof value !== 'number' || !Number.isFinite(value)) return `${name} must be a number.`
   return value >= min && value <= max ? null : `${name} must be from ${min} to ${max}.`
 }
+
+export function tellUnknownParam(type: string, param: string, specs: object): string {
+  return `Unknown ${type} parameter: ${param}. It has ${Object.keys(specs).join(', ')}.`
+}

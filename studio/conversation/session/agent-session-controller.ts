@@ -18,6 +18,7 @@ import { PlanStore } from '@/document/core/plan-store'
 import type { EditorExecutor } from '@/executor/core/editor-executor'
 import { ALL_PERMISSIONS } from '@/executor/core/hand-commands'
 import { AgentRunExecutor } from '@/executor/core/run-executor'
+import { homeTimeline } from '@/executor/core/timelines'
 import type { ApprovalRequest } from '@/executor/records'
 import type { SavedConversation } from '../history/saved-conversations'
 import type { ApprovalMode, MessageEntry, RunMode } from '../records'
@@ -499,7 +500,7 @@ export class AgentSessionController {
       const scope = this.executor.current?.scope
       if (!scope) return // the host has told the terminal that the project closed
       this.steps.show(call)
-      const receipt = await this.runCommand(call, scope)
+      const receipt = await this.runCommand(call, { ...scope, compositionId: homeTimeline() })
       const saved = await this.checkpointEdit(receipt)
       this.steps.showReceipt(call, saved)
       await this.connection.reply(saved)

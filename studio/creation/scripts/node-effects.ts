@@ -1,7 +1,8 @@
 import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
-import { getGpuEffect } from '@/document/core/effect-registry'
+import { nearest } from '@quobrix/agent-core/wording/issues'
+import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import { isAnimatableEffectParam } from '@/document/values/effect-params'
-import { checkEffectParam } from '@/effects/param-checks'
+import { checkEffectParam, tellUnknownParam } from '@/effects/param-checks'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
 import type { PlanNode, ScenePlan } from './plan-schema'
@@ -41,14 +42,18 @@ export function checkNodeEffects(node: PlanNode, index: number): PlanIssue[] {
     names.add(name)
     const definition = getGpuEffect(type)
     if (!definition) {
-      const message = `${type} is not an effect. Choose one from the finishing catalog (inspect_finishing).`
+      const meant = nearest(type, [...gpuEffectRegistry.keys()])
+      const advice = meant
+        ? `Did you mean ${meant}?`
+        : 'list_finishing_options with the category effects has them.'
+      const message = `${type} is not an effect. ${advice}`
       return [...issues, { pointer: `${place}/${at}/type`, message }]
     }
     for (const [param, value] of Object.entries(params)) {
       const isKnown = Object.hasOwn(definition.params, param)
       const message = isKnown
         ? checkEffectParam(param, definition.params[param]!, value)
-        : `${type} has no ${param} parameter.`
+        : tellUnknownParam(type, param, definition.params)
       if (message) issues.push({ pointer: `${place}/${at}/params/${param}`, message })
     }
     return issues

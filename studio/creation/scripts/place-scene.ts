@@ -10,6 +10,7 @@ import type { Canvas, ItemKeyframes, TimelineItem } from '@/document/records'
 import { setTransformParentForItems } from '@/editing/structure/parents'
 import { refuseInvalid } from '@/executor/core/errors'
 import { applyPropertyEdits } from '@/executor/edits/properties'
+import { scriptTracks } from '@/executor/edits/scene/scene-tracks'
 import {
   applySceneExpressions,
   buildSceneComposition,
@@ -20,7 +21,6 @@ import {
 } from '@/executor/edits/scene/script-compositions'
 import type { ScriptScene } from '@/executor/records'
 import { splitTurn } from './node-items'
-import { scriptTracks } from './scene-tracks'
 
 /** Puts the scene on new tracks of the open timeline, inside the caller's undo step. */
 export function applyScriptScene(scene: ScriptScene, canvas: Canvas, callId: string): void {

@@ -14,6 +14,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { mergeRebuiltItem } from '@/document/core/ownership'
 import { createTrack } from '@/document/core/tracks'
 import type { Canvas, ControllerItem, ItemTransform, TimelineItem, Track } from '@/document/records'
+import { trackNameOf } from '@/executor/edits/scene/scene-tracks'
 import {
   applySceneExpressions,
   buildSceneComposition,
@@ -26,7 +27,6 @@ import type { SceneComposition, SceneLayer, ScriptScene } from '@/executor/recor
 import { splitTurn } from './node-items'
 import { applyScriptScene, markAsMade } from './place-scene'
 import { addScriptAnimation, clearScriptAnimation } from './recipe-animation'
-import { trackNameOf } from './scene-tracks'
 
 export interface RebuildContext {
   canvas: Canvas

@@ -103,7 +103,12 @@ function findFollowers({ start, end: lastFrame, own }: Stretch): Outcome<Followe
     .filter((clip) => clip.from < lastFrame && belongsBehind(clip, lastFrame))
   const end = Math.min(lastFrame, ...early.map(({ from }) => from))
   const isFree = ({ id }: TimelineItem) => !isStill && !linked.has(id) && !ownIds.has(id)
-  const givingWay = new Set(lists.flatMap((clips) => runningAcross(clips, end, isFree)))
+  /** Music that was cut there. */
+  const endsThere = (clip: TimelineItem) =>
+    clip.type === 'audio' && clip.from < start && itemEnd(clip) === end && isFree(clip)
+  const givingWay = new Set(
+    lists.flatMap((clips) => [...runningAcross(clips, end, isFree), ...idsOf(clips.filter(endsThere))]),
+  )
   for (const [id, leader] of leaders) {
     const isTrimmedWithoutIt = ownIds.has(leader.id) && !ownIds.has(id)
     if (isTrimmedWithoutIt && !isStill) givingWay.add(id)

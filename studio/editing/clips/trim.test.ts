@@ -317,6 +317,21 @@ describe('rippleTrimItem', () => {
     ])
   })
 
+  it('shortens music that was cut where the clip ends', () => {
+    const shots = [makeClip('v0', 'V1', 0, 40), makeClip('v1', 'V1', 40, 80), makeClip('v2', 'V1', 80, 120)]
+    fillTimeline({ items: [...shots, makeClip('m0', 'A1', 0, 80), makeClip('m1', 'A1', 80, 120)] })
+    rippleTrimItem('v1', 'end', -10)
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 40],
+      [40, 70],
+      [70, 110],
+    ])
+    expect(spansOnTrack('A1')).toEqual([
+      [0, 70],
+      [70, 110],
+    ])
+  })
+
   it('goes as far as linked sound on another track has room', () => {
     fillTimeline({
       items: [

@@ -15,6 +15,7 @@ beforeEach(() => {
 
 it.each([
   ['a field', { itemId: 'c0ffee' }, { itemId: LAYER }],
+  ['a longer start of an id', { itemId: 'c0ffee00-1' }, { itemId: LAYER }],
   ['a list, and whole ids beside it', { itemIds: ['c0ffee', 'words'] }, { itemIds: [LAYER, 'words'] }],
   [
     'a nested record',

@@ -10,7 +10,7 @@ import { currentWorkspace } from '@/storage/session'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { documentSignature, subscribeDocument } from './document-signature'
 import { ToolCallError } from './errors'
-import { openTimeline, resolveTimeline } from './timelines'
+import { openTimeline, resolveTimeline, visitTimeline } from './timelines'
 import { toolHandler } from './tool-handlers'
 
 const PICTURES_READY_MS = 60_000
@@ -22,6 +22,7 @@ export class EditorExecutor {
 
   readonly resolveTimeline = resolveTimeline
   readonly openTimeline = openTimeline
+  readonly visitTimeline = visitTimeline
 
   private readonly lifetime = new AbortController()
   private readonly workspace = currentWorkspace()

@@ -1,13 +1,17 @@
 import { receiptSchema } from '@quobrix/agent-core/records'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { createSequence } from '@/document/compositions/compositions'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
 import { openEditor, startRun } from './editor-fixture'
+import { resolveTimeline } from './timelines'
 import { registerToolHandlers } from './tool-handlers'
 
 const moveB = { summary: 'Move b', operations: [{ type: 'move_clip', itemId: 'b', atFrame: 150 }] }
@@ -216,11 +220,41 @@ it('checks what follows an edit against the timeline that the edit left', async 
 
 it('stays on the timeline when the arguments for another one are wrong', async () => {
   const { call, executor } = startRun()
-  const openTimeline = vi.spyOn(executor, 'openTimeline')
+  const visitTimeline = vi.spyOn(executor, 'visitTimeline')
   vi.spyOn(executor, 'resolveTimeline').mockReturnValue('other')
   const receipt = await call('edit_timeline', { operations: [] }, { sequence: 'Other' })
   expect(receipt).toMatchObject({ status: 'invalid' })
-  expect(openTimeline).not.toHaveBeenCalled()
+  expect(visitTimeline).not.toHaveBeenCalled()
+})
+
+it('brings the person back from a timeline that a call names, unless it was to show them something', async () => {
+  createCompoundClip('Opening', ['a'])
+  createSequence('Teaser', false)
+  const trail = () => CompositionNavigationStore.getState().breadcrumbs.map(({ label }) => label)
+  const { call } = startRun()
+  const inside = await call('inspect_clips', { itemIds: ['a'] }, { sequence: 'Opening' })
+  expect(inside).toMatchObject({ status: 'success' })
+  expect(trail()).toEqual(['Main timeline'])
+
+  CompositionNavigationStore.getState().enterComposition(resolveTimeline('Opening')!)
+  const there = { sequence: 'Teaser' }
+  const both = [call('list_tracks', {}, there), call('list_markers', {}, there)]
+  expect((await Promise.all(both)).map(({ status }) => status)).toEqual(['success', 'success'])
+  expect(trail()).toEqual(['Main timeline', 'Opening'])
+  const edits = [{ itemIds: ['a'], set: { opacity: 0.5 } }]
+  await call('edit_properties', { summary: 'Fade', edits }, { sequence: 'Opening' })
+  CompositionNavigationStore.getState().switchToSequence(null)
+  const { undo } = (await call('get_edit_history', { limit: 1 })).data as { undo: { entryId: string }[] }
+  expect(await call('undo_edit', { entryId: undo[0]!.entryId })).toMatchObject({ summary: 'Undid: Fade' })
+  expect(trail()).toEqual(['Main timeline'])
+
+  expect(await call('seek_to', { frame: 0 }, there)).toMatchObject({ status: 'success' })
+  expect(trail()).toEqual(['Teaser'])
+
+  const deletion = { summary: 'Delete it', operations: [{ type: 'delete_sequence', sequenceId: 'Teaser' }] }
+  const receipt = await startRun().call('edit_timeline', deletion, { sequence: 'main' })
+  expect(receipt).toMatchObject({ status: 'success' })
+  expect(trail()).toEqual(['Main timeline'])
 })
 
 it('counts an agent’s edit as one revision, and every setting of the project', async () => {

@@ -119,12 +119,13 @@ export class AgentRunExecutor {
 
   private async run(request: CapabilityCall): Promise<ToolReceipt> {
     let call = request
+    let leave = () => {}
     try {
       const { schema } = await loadTool(call.tool)
       await editsFollowed()
       call = this.onTimeline(this.parse(call, schema))
       this.admit(call, { timeline: false })
-      this.openTimeline(call)
+      leave = this.enterTimeline(call)
       const admitted = this.admit(call)
       const isPinned = request.args.expectedRevision !== undefined
       if (!isPinned) call = atRevision(call, admitted.revision)
@@ -133,6 +134,8 @@ export class AgentRunExecutor {
       return successReceipt(call, result, this.revision)
     } catch (error) {
       return this.fail(call, error)
+    } finally {
+      leave()
     }
   }
 
@@ -171,10 +174,15 @@ export class AgentRunExecutor {
     return { ...call, scope: { ...scope, compositionId } }
   }
 
-  private openTimeline({ tool, scope: { compositionId } }: CapabilityCall): void {
+  /** The answer leaves a timeline that only this call names. */
+  private enterTimeline({ tool, sequence, scope: { compositionId } }: CapabilityCall): () => void {
     const { executor } = this.options
-    const isOpen = executor.current?.scope.compositionId === compositionId
-    if (!isOpen && !isTimelineFree(tool)) executor.openTimeline(compositionId)
+    if (!isTimelineFree(tool)) {
+      const isVisit = sequence !== undefined && effectOf(tool) !== 'navigate'
+      if (isVisit) return executor.visitTimeline(compositionId)
+      if (executor.current?.scope.compositionId !== compositionId) executor.openTimeline(compositionId)
+    }
+    return () => {}
   }
 
   private parse(call: CapabilityCall, schema: z.ZodType): CapabilityCall {

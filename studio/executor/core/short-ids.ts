@@ -1,5 +1,5 @@
 import { rewriteExpressionReferences } from '@/animation/drivers/expression-references'
-import { layerHandles } from '../perception/layer-handles'
+import { layerHandles, MIN_HANDLE_LENGTH } from '../perception/layer-handles'
 
 interface NamedRecords {
   isLayer(id: string): boolean
@@ -7,6 +7,8 @@ interface NamedRecords {
   /** The layers of the open timeline, then those of the others, whose reads print them too. */
   timelines(): (readonly { id: string }[])[]
 }
+
+const LONGEST_ID = 200
 
 const TRACK_FIELD = /^(?:(?:source|target)?trackIds?|above|below)$/i
 /** The inputs and parameters of effects name layers among their values, those of graphics have fields of their own. */
@@ -34,7 +36,12 @@ export function resolveShortIds<Args>(args: Args, { isLayer, tracks, timelines }
   const layerIdOf = (name: string) => {
     if (name === '' || isLayer(name)) return name
     layerByHandle ??= layersByHandle(timelines())
-    return layerByHandle.get(name) ?? name
+    // Whoever shortens an id by hand often keeps more of it.
+    for (let length = Math.min(name.length, LONGEST_ID); length >= MIN_HANDLE_LENGTH; length--) {
+      const id = layerByHandle.get(name.slice(0, length))
+      if (id?.startsWith(name)) return id
+    }
+    return name
   }
   const resolve = (value: unknown, idOf: (name: string) => string): unknown => {
     if (typeof value === 'string') return idOf(value)

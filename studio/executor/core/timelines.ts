@@ -7,6 +7,16 @@ import {
 } from '@/document/core/navigation-store'
 import { refuseInvalid } from './errors'
 
+/** Calls that work on a timeline which they name. */
+interface Visit {
+  /** Where the person was: a sequence, then the compound clips that they had opened in it. */
+  home: readonly (string | null)[]
+  at: string | null
+  calls: number
+}
+
+let visit: Visit | undefined
+
 const MAIN_NAMES = ['main', MAIN_TIMELINE_NAME]
 
 /** A sequence or compound clip by its name or id; null is the main timeline. */
@@ -29,19 +39,63 @@ export function resolveTimeline(text: string): string | null {
   )
 }
 
-/** Null opens the main timeline. A compound clip opens only in the sequence that holds it, which a person does. */
+/** Null opens the main timeline, and a compound clip opens inside the open one. */
 export function openTimeline(compositionId: string | null): void {
-  const { activeCompositionId, switchToSequence } = CompositionNavigationStore.getState()
+  const { activeCompositionId, switchToSequence, enterComposition } = CompositionNavigationStore.getState()
   if (activeCompositionId === compositionId) return
-  if (compositionId !== null) {
-    const composition = CompositionsStore.getState().getComposition(compositionId)
-    const isTab = TopLevelSequencesStore.getState().topLevelSequenceIds.includes(compositionId)
-    if (!isTab && composition?.editorKind !== 'sequence') {
-      const name = composition?.name || 'That compound clip'
-      refuseInvalid(
-        `${name} is a compound clip that is not open: work in the sequence that holds it, or ask the person to open it.`,
-      )
-    }
+  const isCompound =
+    compositionId !== null &&
+    !TopLevelSequencesStore.getState().topLevelSequenceIds.includes(compositionId) &&
+    CompositionsStore.getState().getComposition(compositionId)?.editorKind !== 'sequence'
+  if (isCompound) enterComposition(compositionId)
+  else switchToSequence(compositionId)
+}
+
+/** The timeline that the person has open, also while calls work on another one. */
+export function homeTimeline(): string | null {
+  return homeTrail().at(-1) ?? null
+}
+
+/** Opens a timeline for one call. The answer brings the person back, unless they have moved on. */
+export function visitTimeline(compositionId: string | null): () => void {
+  const home = homeTrail()
+  if (compositionId === home.at(-1)) {
+    openTrail(home)
+    return () => {}
   }
-  switchToSequence(compositionId)
+  openTimeline(compositionId)
+  if (visit?.at !== compositionId) visit = { home, at: compositionId, calls: 0 }
+  const own = visit
+  own.calls++
+  return () => {
+    own.calls--
+    if (own.calls > 0 || visit !== own) return
+    visit = undefined
+    if (CompositionNavigationStore.getState().activeCompositionId === own.at) openTrail(own.home)
+  }
+}
+
+/** Runs an edit that may open another timeline, as undoing one does, and brings the person back. */
+export function stayingHome<Result>(edit: () => Result): Result {
+  const home = homeTrail()
+  const result = edit()
+  openTrail(home)
+  return result
+}
+
+/** Where one of them is gone, the person stays where they are. */
+function openTrail(trail: readonly (string | null)[]): void {
+  const { breadcrumbs, switchToSequence, enterComposition } = CompositionNavigationStore.getState()
+  const isOpen =
+    breadcrumbs.length === trail.length && breadcrumbs.every((crumb, at) => crumb.compositionId === trail[at])
+  const { compositionById } = CompositionsStore.getState()
+  if (isOpen || !trail.every((id) => id === null || compositionById.has(id))) return
+  const [sequence = null, ...opened] = trail
+  switchToSequence(sequence)
+  for (const id of opened) if (id !== null) enterComposition(id)
+}
+
+function homeTrail(): readonly (string | null)[] {
+  const { activeCompositionId, breadcrumbs } = CompositionNavigationStore.getState()
+  return visit?.at === activeCompositionId ? visit.home : breadcrumbs.map((crumb) => crumb.compositionId)
 }

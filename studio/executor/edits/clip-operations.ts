@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { allCompositions } from '@/document/compositions/compositions'
@@ -53,11 +54,12 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
       const { id, durationInFrames } = editableClip(itemId)
       if (ripple) accepted(rippleTrimItem(id, edge, shortened))
       else trimItem(id, edge, shortened, { isExact: true })
-      if (editableClip(id).durationInFrames === durationInFrames - frames) return
+      const trimmed = durationInFrames - editableClip(id).durationInFrames
+      if (trimmed === frames) return
       refuseInvalid(
         frames > 0
-          ? 'This clip cannot be trimmed by that many frames: a transition or a linked clip needs them.'
-          : 'This clip cannot grow by that many frames: its source or that of a linked clip ends before, or another clip is in the way.',
+          ? `This clip can lose at most ${counted(trimmed, 'frame')} there: a transition or a linked clip needs the others, or clips behind it would run into one that stays.`
+          : `This clip can grow by at most ${counted(-trimmed, 'frame')} there: its source or that of a linked clip ends before, or another clip is in the way.`,
       )
     },
   },

@@ -13,6 +13,7 @@ import { resolveTimeline } from '@/document/core/navigation-store'
 import type { HistoryEntry } from '@/document/records'
 import { editedClipIds } from '../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../core/errors'
+import { stayingHome } from '../core/timelines'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 
 type Direction = 'undo' | 'redo'
@@ -71,7 +72,7 @@ export async function stepHistory(call: CapabilityCall): Promise<ToolPlan> {
         throw new ToolCallError('stale', 'The edit history changed during review. Read it again.')
       }
       checkGuard(entry, 'The library organization or the plan changed during review.')
-      return commitStep(entry, direction)
+      return stayingHome(() => commitStep(entry, direction))
     },
   }
 }

@@ -65,6 +65,12 @@ export function checkSoundAsset({ id, fileName, mimeType, audioCodec }: MediaMet
   }
 }
 
+/** Refuses media whose sound could not be read by what the library knows of them. */
+export function explainUnreadSound(mediaIds: readonly string[]): void {
+  const { mediaById } = MediaLibraryStore.getState()
+  for (const id of mediaIds) if (mediaById[id]) checkSoundAsset(mediaById[id])
+}
+
 export function sceneMediaIds({ layers, compositions }: ScriptScene): string[] {
   return [
     ...layers.flatMap(({ item }) => item.mediaId ?? []),

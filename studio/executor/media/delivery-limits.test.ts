@@ -40,7 +40,6 @@ it.each<[string, number[]]>([
 
 it.each<[string, TimelineItem[]]>([
   ['too many items', clips(2001)],
-  ['Nested composition wrappers', [makeClip('a', 'V1', 0, 1, { compositionId: 'b' })]],
   ['Import or relink', [makeClip('a', 'V1', 0, 1, { mediaId: undefined })]],
   ['Too many source assets', clips(101)],
 ])('refuses an export with: %s', (message, items) => {

@@ -47,20 +47,14 @@ export function checkBundleSources(sources: readonly { fileSize: number }[]): nu
   return total
 }
 
-/** Answers which media they play. */
-export function checkExportItems(items: readonly TimelineItem[]): string[] {
+/** Takes the items of the compositions that the film plays, too. */
+export function checkExportItems(items: readonly TimelineItem[]): void {
   if (items.length > MAX_ITEMS) {
     refuseInvalid('This export has too many items. Use the manual exporter or a smaller sequence.')
   }
-  if (items.some(({ compositionId }) => compositionId)) {
-    refuseInvalid(
-      'Nested composition wrappers need the manual exporter. Open the composition and export its own timeline instead.',
-    )
-  }
-  if (items.some(({ type, mediaId }) => MEDIA_TYPES.has(type) && !mediaId)) {
+  if (items.some(({ type, mediaId, compositionId }) => MEDIA_TYPES.has(type) && !mediaId && !compositionId)) {
     refuseInvalid('Every exported media source must be in this project library. Import or relink it first.')
   }
-  const mediaIds = [...new Set(items.flatMap(({ mediaId }) => mediaId ?? []))]
-  if (mediaIds.length > MAX_SOURCES) refuseInvalid('Too many source assets for one assistant export.')
-  return mediaIds
+  const mediaIds = new Set(items.flatMap(({ mediaId }) => mediaId ?? []))
+  if (mediaIds.size > MAX_SOURCES) refuseInvalid('Too many source assets for one assistant export.')
 }

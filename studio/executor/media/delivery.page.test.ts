@@ -160,11 +160,11 @@ it('tells the place in the queue, and cancels', async () => {
 
 it('refuses before anything is queued', async () => {
   const range = { fromFrame: 0, toFrame: 2000 }
-  fillTimeline({ items: [makeClip('a', 'V1', 0, 901, { type: 'composition', compositionId: 'b' })] })
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 901, { mediaId: undefined })] })
   const refusal = await runHandCommand('render', { format: 'webm', fileName: 'Film', range }).catch((e) => e)
   expect(refusal).toBeInstanceOf(HandCommandRefusal)
   expect(refusal.receipt.status).toBe('invalid')
-  expect(refusal.message).toMatch(/^Nested composition wrappers need the manual exporter\./)
+  expect(refusal.message).toMatch(/^Every exported media source must be in this project library\./)
   await expect(runHandCommand('render preview', { range })).rejects.toThrow('at most 30 seconds')
   expect(RenderQueueStore.getState().jobs).toEqual([])
 })

@@ -5,6 +5,7 @@ import { deliveryLoudness } from '@/audio/loudness/targets'
 import type { Size } from '@/base/geometry'
 import { reasonOf } from '@/base/text-error'
 import { getTimelineForComposition, type TimelineView } from '@/document/compositions/compositions'
+import { compositionsBehind } from '@/document/compositions/copied-compositions'
 import { itemEnd } from '@/document/core/item-rules'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -31,7 +32,7 @@ export async function exportProject(
   const { format, fileName, quality, maxSize, captions, colorSpace, matteColor, kind } = args
   const { label: _, ...file } = EXPORT_FORMATS[format]
   const view = openTimelineView()
-  checkExportItems(view.items)
+  checkExportItems([view, ...compositionsBehind(view)].flatMap(({ items }) => items))
   const loudness =
     args.loudness ??
     CurrentProjectStore.getState().currentProject?.metadata.loudness ??

@@ -115,6 +115,11 @@ it.each<[string, Parameters<ReturnType<typeof startRun>['call']>[0], object, str
     rows('clips', [{ id: 'title' }]),
   ],
   [
+    'a title goes by its words',
+    ...(['list_clips', { query: 'hello' }, 'Found 1 matching clips.'] as const),
+    rows('clips', [{ id: 'title' }]),
+  ],
+  [
     'tags of file and folder are one list',
     ...(['list_assets', { folderId: 'g' }, '1 matching project assets.'] as const),
     rows('assets', [{ id: 'one', label: 'Anna', tags: ['talk', 'best'], transcriptStatus: 'ready' }]),

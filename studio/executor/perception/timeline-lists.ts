@@ -6,7 +6,7 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks, trackKindOf } from '@/document/core/tracks'
-import type { Marker, MarkerTrigger, Track } from '@/document/records'
+import type { Marker, MarkerTrigger, TimelineItem, Track } from '@/document/records'
 import { searchTimelineTranscripts } from '@/text/speech/search'
 import { summarizeClip } from '../core/edit-transaction'
 import type { HandlerContext, ToolResult } from '../records'
@@ -76,9 +76,11 @@ export async function listClips(
   { revision }: HandlerContext,
 ): Promise<ToolResult> {
   const wanted = foldText(query ?? '')
+  const namesOf = (item: TimelineItem) => [item.label || item.type, item.type === 'text' ? item.text : '']
   const found = ItemsStore.getState().items.filter(
-    ({ mediaId, label, type }) =>
-      (assetId === undefined || mediaId === assetId) && foldText(label || type).includes(wanted),
+    (item) =>
+      (assetId === undefined || item.mediaId === assetId) &&
+      namesOf(item).some((name) => foldText(name).includes(wanted)),
   )
   const { page, total, nextOffset } = pageOf(found, request)
   return {

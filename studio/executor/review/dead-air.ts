@@ -34,7 +34,9 @@ export function* checkDeadAir(
 
   const limit = MAX_PAUSE_SECONDS[kind]
   const isImpatient = IMPATIENT.has(kind)
-  const bounds = isImpatient ? { from: Math.min(...clips.map(({ item }) => item.from)) / fps } : {}
+  // What sounds before anybody speaks, as music under a title, is no silence.
+  const speaking = clips.filter(({ source }) => source.words.length > 0)
+  const bounds = isImpatient ? { from: Math.min(...speaking.map(({ item }) => item.from)) / fps } : {}
   return findQuietPauses(spoken, levelOf, limit, speechLevel, bounds).map(({ start, end, where }) => {
     const place = where === 'before' ? 'before the first word' : 'inside the speech'
     const message = `${tellSeconds(end - start)} of silence ${place} (${tellSeconds(start)}–${tellSeconds(end)}); a ${kind} video keeps pauses under ${tellSeconds(limit)}. Remove it (remove_silence, or cut at the words either side) unless the pause carries the moment`

@@ -118,7 +118,7 @@ it('finds the silence that a viewer of this kind of video would not wait through
     5,
   )
   const music = { words: [], level: { ...source.level, db: new Float32Array(500).fill(-30) } }
-  const view = makeView([clip(30, 0, 150, { mediaId: 'music' }), clip(30, 0, 150)])
+  const view = makeView([clip(0, 0, 180, { mediaId: 'music' }), clip(30, 0, 150)])
   const pauses = (kind?: VideoKind) =>
     review({ view, sourceOf: (id) => (id === 'music' ? music : source), kind })
       .filter(({ code }) => code === 'dead_air')

@@ -170,7 +170,7 @@ function textWidow({ text }: InspectedLayer, { canvas }: LayoutFrame): LayerProb
   if (!isTitle || !endsOnOneWord) return undefined
   return {
     code: 'text_widow',
-    message: "ends on a one-word line: balance its lines (wrap: 'balance') or change the copy",
+    message: 'ends on a one-word line: balance its lines (textWrap: balance) or change the copy',
   }
 }
 

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import type { Picture } from '../perception/backdrops'
-import type { ReviewTimeline } from '../records'
+import type { ReviewTimeline, SceneLayer } from '../records'
 import { makeLayer, makeView } from '../review-fixture'
-import { checkNewLayers, measureNewLayers } from './script-scenes'
+import { checkNewLayers, checkScriptScene, measureNewLayers } from './script-scenes'
 
 const outside = { transform: { x: 900, y: 0, width: 100, height: 50, rotation: 0, opacity: 1 } }
 const view = makeView([
@@ -13,6 +13,21 @@ const view = makeView([
 function picture(value: number): Picture {
   return { data: new Uint8ClampedArray(32 * 18 * 4).fill(value), width: 32, height: 18 }
 }
+
+it('counts the tracks that a scene takes, not its layers', () => {
+  const notesOf = (spacing: number) => {
+    const layers = Array.from({ length: 13 }, (_, at) => {
+      const item = makeLayer(`title${at}`, 'text', { from: at * spacing, text: 'Hello' })
+      return { node: item.id, item } as SceneLayer
+    })
+    const scene = { itemIds: {}, compositions: [], keyframes: [], vectorKeyframes: [], discreteKeyframes: [] }
+    const driven = { behaviours: [], expressions: [], transitions: [], edits: [], controls: [] }
+    const canvas = { width: 320, height: 180, fps: 30, backgroundColor: '#000000' }
+    return checkScriptScene({ ...scene, ...driven, layers }, canvas, 0).join()
+  }
+  expect(notesOf(60)).not.toContain('many_tracks')
+  expect(notesOf(0)).toContain('many_tracks')
+})
 
 it('names each problem of the new layers once, where it was met first', () => {
   const lines = checkNewLayers(['badge'], { view })

@@ -48,7 +48,10 @@ it.each([
   ['edti ops.json', 'Unknown command “edti ops.json”. Run engine help. Did you mean engine edit?'],
   ['export film.json', 'Did you mean engine render?'],
   ['render film.json --otu a.mp4', '(did you mean --out?). It takes --out, --container,'],
-  ['render film.json --out=a.mp4', 'engine render has no --out=a.mp4 option. It takes --out,'],
+  [
+    'render film.json --out=a.mp4',
+    'engine render has no --out=a.mp4 option (did you mean --out?). It takes --out,',
+  ],
   ['render film.json --video-fps 30', '(did you mean --fps?)'],
   ['validate film.json --x', 'It takes no options of its own.'],
   ['render a.json b.json', 'Unexpected argument “b.json”. engine render takes <project>.'],

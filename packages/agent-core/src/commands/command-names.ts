@@ -264,7 +264,7 @@ export const BATCH_COMMANDS: Readonly<Partial<Record<ToolName, BatchCommand>>> =
         'A transition on the cut between two clips (--presentation from options transitions).',
       ],
       split_clip: ['clip split', 'Split a clip in two at a frame.'],
-      trim_clip: ['clip trim', 'Make a clip shorter by frames at its start or end.'],
+      trim_clip: ['clip trim', 'Make a clip shorter or longer by frames at its start or end.'],
       set_volume: ['audio volume', "Set clips' volume in dB (0 is unity)."],
       replace_media: [
         'clip replace',

@@ -19,6 +19,8 @@ export interface CommandLineHost {
   call(tool: ToolName, args: Record<string, unknown>, sequence?: string): Promise<CallOutcome>
   /** Reads the files that the user names, and only in the folders that the user may read. */
   readFile(path: string): Promise<string>
+  /** Whether a call also takes `projectFiles` that lie outside the project's folder. */
+  takesOutsideFiles?: boolean
   /** One guide, or the list of them. */
   docs?(topic?: string): Answer<string | undefined>
   toolbelt?(words: string[]): Promise<CommandLineResult>

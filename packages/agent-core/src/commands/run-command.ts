@@ -1,3 +1,4 @@
+import { isRecord } from '../plain-data'
 import type { ToolReceipt } from '../records'
 import { tellSchemaIssues } from '../wording/issues'
 import { printJson } from '../wording/print-json'
@@ -11,6 +12,20 @@ import { parseToolArgs } from './tool-arguments'
 const HISTORY_LISTS = new Map([
   ['undo_edit', 'undo'],
   ['redo_edit', 'redo'],
+])
+
+/** Fields of a receipt's data. */
+const SENTENCES: ReadonlySet<string> = new Set([
+  'hint',
+  'layout',
+  'message',
+  'motion',
+  'note',
+  'notes',
+  'observationRead',
+  'reason',
+  'suggestion',
+  'warnings',
 ])
 
 /** Runs one command on its input, which is checked before anything reaches the host. */
@@ -35,7 +50,8 @@ export async function runCommand(
     given = { ...input, entryId }
   }
   const call = commandCall(command, given)
-  const problems = problemsOf(command, call.args)
+  const { projectFiles, ...others } = call.args
+  const problems = problemsOf(command, host.takesOutsideFiles ? others : call.args)
   if (problems.length > 0) {
     const advice = `quobrix ${name} --help lists its flags. Nothing ran.`
     return { exit: EXIT.usage, text: [...problems, advice].join('\n') }
@@ -71,9 +87,19 @@ async function reportOf(command: string, receipt: ToolReceipt, ok: boolean, host
     summary: inCommandWords(summary),
     revision,
     ...(changedItemIds.length > 0 && { changed: changedItemIds }),
-    ...(data !== undefined && { data }),
+    ...(data !== undefined && { data: tellInCommandWords(data) }),
     ...(images.length > 0 && { images }),
   }
+}
+
+/** Only in our own sentences: what the person named or wrote stays as it is. */
+function tellInCommandWords(value: unknown, key = ''): unknown {
+  if (typeof value === 'string') return SENTENCES.has(key) ? inCommandWords(value) : value
+  if (Array.isArray(value)) return value.map((entry) => tellInCommandWords(entry, key))
+  if (!isRecord(value)) return value
+  return Object.fromEntries(
+    Object.entries(value).map(([name, entry]) => [name, tellInCommandWords(entry, name)]),
+  )
 }
 
 /** One line for each thing that is wrong with a call, in the flags of its command. */

@@ -38,7 +38,8 @@ describe('a command', () => {
       { name: 'verse'.repeat(30), at: 0 },
       { name: 'chorus'.repeat(30), at: 8 },
     ]
-    const data = { beats, sections }
+    const clips = [{ label: 'set_volume', note: 'Too loud: use set_volume.' }]
+    const data = { beats, sections, clips }
     const host = hostWith(() => ({ summary: 'Ran set_volume.', changedItemIds: ['a'], data }))
     const { exit, text } = await run('audio volume --item-ids a --volume-db -6 --sequence Main', host)
     const operations = [{ type: 'set_volume', itemIds: ['a'], volumeDb: -6 }]
@@ -57,7 +58,8 @@ describe('a command', () => {
     "sections": [
       {"name": "${'verse'.repeat(30)}", "at": 0},
       {"name": "${'chorus'.repeat(30)}", "at": 8}
-    ]
+    ],
+    "clips": [{"label": "set_volume", "note": "Too loud: use quobrix audio volume."}]
   }
 }`)
   })

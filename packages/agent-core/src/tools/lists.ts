@@ -51,8 +51,8 @@ export const listClips = {
   title: 'Find clips',
   effect: 'read',
   description: prose(`
-    Lists clips with their ids, timing in frames and volume in dB. It filters by label text or by asset, and
-    pages with an offset. One asset can have several clips.`),
+    Lists clips with their ids, timing in frames and volume in dB. It filters by label, by the words of a
+    title or by asset, and pages with an offset. One asset can have several clips.`),
   schema: z.strictObject({
     query: searchText,
     assetId: optionalId,

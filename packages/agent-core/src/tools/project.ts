@@ -113,10 +113,10 @@ export const importAssets = {
     Imports media into the project library and returns the new asset ids. Place them with insert_media, a
     model with add_model of edit_3d, an environment with its add_light operation. Name files that already
     lie in the project folder, such as renders or downloads under authoring/, in projectFiles with
-    project-relative paths of letters, digits and _ @ - . / only: rename other files or copy them there, or
-    bring them in with quobrix engine import. Without projectFiles the person picks files. One call takes at
-    most 10 files, from the project folder of 2 GiB each, picked ones of 128 MiB each. Imports stay after an
-    undo.
+    project-relative paths of letters, digits and _ @ - . / only: rename other files or copy them there. The
+    person's own terminal names files anywhere. Without projectFiles the person picks files. One call takes
+    at most 10 files, from the project folder of 2 GiB each, picked ones of 128 MiB each. Imports stay after
+    an undo.
 
     It takes video (M4V and 10-bit HDR video too), audio (FLAC too) and still images; an animated PNG or
     APNG, a GIF or an animated WebP plays its frames. A 3D model is a GLB, or a glTF with its buffer file

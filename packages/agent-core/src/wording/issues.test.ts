@@ -30,6 +30,7 @@ describe('tellSchemaIssues', () => {
     [{ mode: 'ad' }, '`mode` takes "add" or "subtract"; got "ad" (did you mean "add"?).'],
     [{}, '`mode` is missing: it takes "add" or "subtract".'],
     [{ mode: 'add', colour: 'red' }, 'There is no `colour` option; did you mean `color`?'],
+    [{ mode: 'add', imageLayers: [] }, 'There is no `imageLayers` option; did you mean `layers`?'],
     [{ mode: 'add', weight: 700 }, '`weight` takes "normal" or "bold"; got 700 (did you mean "bold"?).'],
     [{ mode: 'add', size: true }, '`size` takes text or a number; got true.'],
     [{ mode: 'add', count: 20 }, '`count` takes at most 12; got 20.'],

@@ -94,6 +94,8 @@ const SYNONYMS = new Map([
   ['bold', ['700', '800', '900', 'heavy', 'black']],
 ])
 
+const MIN_PART_LENGTH = 3
+
 /** The codes whose message may be the schema author's own. */
 const AUTHORED_CODES = ['invalid_type', 'invalid_value', 'too_big', 'too_small', 'invalid_format', 'custom']
 
@@ -416,7 +418,17 @@ export function toToolIssue(
 export function nearest(word: string, candidates: readonly string[]): string | undefined {
   const probe = word.toLowerCase().trim()
   const synonym = candidates.find((candidate) => SYNONYMS.get(candidate)?.includes(probe))
-  return synonym ?? nearestText(word, candidates, 1)
+  return synonym ?? nearestText(word, candidates, 1) ?? onlyRelative(probe, candidates)
+}
+
+/** `wrap` means `textWrap` where no other name has that part. */
+function onlyRelative(probe: string, candidates: readonly string[]): string | undefined {
+  const holds = (whole: string, part: string) => part.length >= MIN_PART_LENGTH && whole.includes(part)
+  const [found, another] = candidates.filter((candidate) => {
+    const name = candidate.toLowerCase()
+    return holds(name, probe) || holds(probe, name)
+  })
+  return another === undefined ? found : undefined
 }
 
 function suggestFor(value: unknown, allowed: readonly unknown[]): string | undefined {

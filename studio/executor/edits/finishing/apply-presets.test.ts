@@ -52,6 +52,15 @@ it('applies a text preset where it fits, skips the rest, styles a cut and takes 
   expect(ItemsStore.getState().itemById.get('title')?.textAnimators).toBeUndefined()
 })
 
+it('says why no layer took a preset', async () => {
+  const receipt = await present({ type: 'apply_preset', itemIds: ['title'], presetId: 'motion:settle-in' })
+  expect(receipt).toMatchObject({
+    status: 'no-op',
+    summary:
+      'No layer took the preset. The preset scales the box, which does not scale a text. Choose a text preset.',
+  })
+})
+
 it.each<[string, object, string, string]>([
   ['a misspelt name', { presetId: 'text:waterfal' }, 'Did you mean text:waterfall?', 'presetId'],
   [

@@ -15,5 +15,10 @@ export async function applyPresets(
     closing: 'Changes text animation and transitions only, as one Undo step. No media, uploads or paid work.',
     tell: ({ presets }) => presets,
     summarize: ({ presets }) => `${summary.replace(/\.$/, '')}: ${tellPresetOutcome(presets)}.`,
+    finish(result, { presets: { skipped } }) {
+      if (result.changed || skipped.length === 0) return result
+      const reasons = new Set(skipped.map(({ reason }) => reason))
+      return { ...result, summary: ['No layer took the preset.', ...reasons].join(' ') }
+    },
   })
 }

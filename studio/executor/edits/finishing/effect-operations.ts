@@ -9,7 +9,7 @@ import type { Canvas, EffectEntry, EffectValues, TimelineItem } from '@/document
 import { completeEffectParams } from '@/document/values/effect-params'
 import { LOOK_EFFECT_TYPE, LOOKS, lookGradeParams } from '@/effects/color/looks'
 import { parseLiquifyStrokes } from '@/effects/distort/liquify'
-import { checkEffectParam } from '@/effects/param-checks'
+import { checkEffectParam, tellUnknownParam } from '@/effects/param-checks'
 import type { LiquifyPainting } from '@/effects/records'
 import { findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid, refuseUnknownId } from '../../core/errors'
@@ -148,9 +148,7 @@ function checkEffectSettings(type: string, params: Readonly<EffectValues>): void
   if (given.length > Object.keys(specs).length) refuseInvalid('Too many effect parameters.')
   for (const [key, value] of given) {
     const spec = Object.hasOwn(specs, key) ? specs[key] : undefined
-    if (!spec) {
-      refuseInvalid(`Unknown ${type} parameter: ${key}. It has ${Object.keys(specs).join(', ')}.`)
-    }
+    if (!spec) refuseInvalid(tellUnknownParam(type, key, specs))
     const refusal = checkEffectParam(key, spec, value)
     if (refusal) refuseInvalid(`${type}: ${refusal}`)
   }

@@ -16,6 +16,8 @@ export async function finishTimeline(call: CapabilityCall, context: HandlerConte
         if (others.length === 0) return []
         return `Shared caption correction also affects clips: ${others.join(', ')}. Footage is not cut or retimed.`
       }),
+    summarize: ({ notes }) =>
+      notes.length > 0 ? `${[summary.replace(/\.$/, ''), ...notes].join('. ')}.` : summary,
     closing:
       'Changes native layer properties only. Existing animation is retained and may override static values. Audio processing follows existing linked/embedded routing; ducking changes the mix on the named target tracks. No source files, uploads, paid work, save or motion-graphic authoring. One undo step.',
   })

@@ -4,11 +4,14 @@ import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TextItem, TimelineItem } from '@/document/records'
 import { applyTextStylePreset, findTextStylePreset } from '@/document/values/text-style-presets'
+import { waitForTextFaces } from '@/text/fonts/loading'
+import { sharedTextMeasurer } from '@/text/layout/text-layout'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, distinctLayers, editableClip, layersName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
 import { styledSpans } from './text-ranges'
-import { checkTextStyle, textStylePatch } from './text-style-patch'
+import { checkTextStyle, type SetTextStyle, textStylePatch } from './text-style-patch'
+import { tellNewLines } from './text-wraps'
 
 export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
   set_text_style: {
@@ -16,8 +19,17 @@ export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
       for (const text of textLayers(itemIds)) checkTextStyle(text, style)
     },
     describe: ({ itemIds, style }) => `Set ${Object.keys(style).join(', ')} of ${layersName(itemIds)}`,
-    apply(operation) {
-      for (const text of textLayers(operation.itemIds)) updateItem(text.id, textStylePatch(text, operation))
+    async prepare(operation) {
+      const texts = textLayers(operation.itemIds)
+      if (sharedTextMeasurer())
+        await Promise.all(texts.map((text) => waitForTextFaces(styled(text, operation))))
+    },
+    apply(operation, _canvas, { notes }) {
+      for (const text of textLayers(operation.itemIds)) {
+        updateItem(text.id, textStylePatch(text, operation))
+        const note = tellNewLines(text, styled(text, operation))
+        if (note) notes.push(note)
+      }
     },
   },
   set_text_preset: {
@@ -42,6 +54,10 @@ export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
       updateItem(text.id, { textSpans: styledSpans(text, ranges), spanLayout: 'inline' })
     },
   },
+}
+
+function styled(text: TextItem, operation: SetTextStyle): TextItem {
+  return { ...text, ...textStylePatch(text, operation) } as TextItem
 }
 
 function textLayers(itemIds: readonly string[]): TextItem[] {

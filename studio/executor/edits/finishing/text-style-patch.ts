@@ -12,7 +12,7 @@ import { setWritingMode } from '@/text/layout/vertical'
 import { refuseInvalid } from '../../core/errors'
 import { checkFontFamily, checkFontSettings } from './font-checks'
 
-type SetTextStyle = Extract<FinishingOperation, { type: 'set_text_style' }>
+export type SetTextStyle = Extract<FinishingOperation, { type: 'set_text_style' }>
 
 /** What every span has of its own; the rest belongs to the whole text. */
 const SPAN_FIELDS = [

@@ -14,6 +14,7 @@ import { mergeScene3d } from '@/scene3d/placement/scene-settings'
 import { refuseInvalid } from '../../core/errors'
 import type { ReviewTimeline, SceneComposition, ScriptScene } from '../../records'
 import { drivenPropertyRefusal } from '../finishing/driven-properties'
+import { scriptTracks } from './scene-tracks'
 
 export interface TimelineState {
   items: TimelineItem[]
@@ -100,29 +101,32 @@ export function applySceneExpressions(scene: ScriptScene, rebuiltItemIds?: Reado
   }
 }
 
-/** The scene as the reviews read a timeline: each layer on a track of its own, the last one in front. */
-export function sceneTimeline(scene: ScriptScene, { fps, width, height }: Canvas): ReviewTimeline {
+/** The scene as the reviews read a timeline. */
+export function sceneTimeline(scene: ScriptScene, canvas: Canvas): ReviewTimeline {
   const compositionById = new Map<string, Composition>()
   const addNested = ({ compositions }: ScriptScene) => {
     for (const composition of compositions) {
-      const state = placedState(composition.scene)
+      const state = placedState(composition.scene, nestedCompositionCanvas(composition, canvas))
       compositionById.set(composition.compositionId, buildSceneComposition(composition, state))
       addNested(composition.scene)
     }
   }
   addNested(scene)
+  const { fps, width, height } = canvas
+  const placed = placedState(scene, canvas)
+  const trackIds = new Map(placed.items.map(({ id, trackId }) => [id, trackId]))
   const transitions = scene.transitions.map(({ leftItemId, rightItemId, durationFrames }) => ({
     id: newId(),
     leftClipId: leftItemId,
     rightClipId: rightItemId,
-    trackId: `lane-${leftItemId}`,
+    trackId: trackIds.get(leftItemId)!,
     durationInFrames: durationFrames,
     alignment: 0,
     type: 'crossfade' as const,
     presentation: 'fade',
     timing: 'linear' as const,
   }))
-  return { ...placedState(scene), transitions, compositionById, fps, width, height }
+  return { ...placed, transitions, compositionById, fps, width, height }
 }
 
 /** Its layers and their animation, with what the timeline holds besides. */
@@ -197,25 +201,11 @@ function lanesOf<Key extends { itemId: string; property: string; frame: number }
   return Array.from(lanes, ([property, lane]) => [property, lane.sort(byFrame)] as const)
 }
 
-function placedState(scene: ScriptScene): TimelineState {
-  const last = scene.layers.length - 1
+function placedState(scene: ScriptScene, canvas: Canvas): TimelineState {
+  const { tracks, trackOf } = scriptTracks(scene.layers, [], canvas)
   return {
-    items: scene.layers.map(({ item }) => ({ ...item, trackId: `lane-${item.id}` })),
-    tracks: scene.layers.map(({ item, guide }, at) => ({
-      id: `lane-${item.id}`,
-      name: item.label,
-      kind: 'video',
-      order: last - at,
-      height: 0,
-      volume: 0,
-      locked: false,
-      syncLock: false,
-      visible: true,
-      muted: false,
-      solo: false,
-      items: [],
-      ...(guide && { guide }),
-    })),
+    items: scene.layers.map((layer) => ({ ...layer.item, trackId: trackOf.get(layer)! })),
+    tracks,
     keyframes: sceneKeyframes(scene),
   }
 }

@@ -11,6 +11,7 @@ import { removeSilenceFromItems } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { explainUnreadSound } from '../../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { watchCutsAlong } from '../edit-targets'
 import { accepted } from '../refusals'
@@ -41,6 +42,7 @@ export async function removeSilence(
   )
   assertCurrent()
   if (failedMediaIds.length > 0) {
+    explainUnreadSound(failedMediaIds)
     refuseInvalid(
       'Some selected audio could not be analyzed. Relink or check those clips before retrying; no clips were changed.',
     )

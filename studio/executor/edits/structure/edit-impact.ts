@@ -96,7 +96,7 @@ function normalizeFrameRanges(ranges: readonly NamedRange[]): FrameRange[] {
     toFrame > fromFrame &&
     toFrame <= LAST_FRAME
   if (!ranges.every(isValid)) {
-    refuseInvalid('Speech ranges must be non-empty, bounded integer frame intervals.')
+    refuseInvalid('A range takes whole frames, with its toFrame after its fromFrame.')
   }
   return mergeFrameIntervals(ranges.map(({ fromFrame, toFrame }) => ({ start: fromFrame, end: toFrame })))
 }

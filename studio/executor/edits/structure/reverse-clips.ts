@@ -81,6 +81,7 @@ function prepareReverse(names: readonly string[], reversed: boolean): ReversePre
 
 function checkDirectionChange(clip: TimelineItem, fps: number): void {
   const { id, type, label, sourceFps, sourceDuration, speed = 1, durationInFrames } = clip
+  if (!clip.mediaId && !clip.compositionId) refuseInvalid('Only video and audio clips play backwards.')
   if (clip.compositionId || (type === 'video' && clip.audioSrc && clip.audioSrc !== clip.src)) {
     refuseInvalid('Composition wrappers and separate replacement audio need manual reverse review.')
   }

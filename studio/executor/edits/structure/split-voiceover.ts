@@ -18,6 +18,7 @@ import { keyedPositionOfSource } from '@/text/captions/keyed-clip-times'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { explainUnreadSound } from '../../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { clipName } from '../edit-targets'
 
@@ -122,6 +123,7 @@ async function quietPauses(
     { signal },
   )
   if (failedMediaIds.length === 0) return rangesByMediaId
+  explainUnreadSound(failedMediaIds)
   return refuseInvalid('The sound of some clips could not be read. Relink them first; no clip was cut.')
 }
 

@@ -2,7 +2,7 @@ import type { Size } from '@/base/geometry'
 import { itemEnd } from '@/document/core/item-rules'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem, Track } from '@/document/records'
-import type { SceneLayer } from '@/executor/records'
+import type { SceneLayer } from '../../records'
 
 interface Lane {
   /** Layers with one key share a lane. */

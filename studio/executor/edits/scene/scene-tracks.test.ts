@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createTrack } from '@/document/core/tracks'
-import type { SceneLayer } from '@/executor/records'
+import type { SceneLayer } from '../../records'
 import { scriptTracks } from './scene-tracks'
 
 const CANVAS = { width: 100, height: 100 }
