@@ -1,5 +1,5 @@
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
-import { resolveCommand } from '@/headless/lib/engine-cli'
+import { HELP_WORDS, resolveCommand } from '@/headless/lib/engine-cli'
 import { runEngine } from './engine-line'
 import { ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
 import { failedCommand } from './failed-command'
@@ -12,6 +12,7 @@ export async function runEngineCommand(
   { project, ...engine }: EngineOptions,
 ): Promise<CommandLineResult> {
   try {
+    if (HELP_WORDS.includes(words[0] ?? 'help')) return await answerOf(words)
     const { command, rest } = resolveCommand(words)
     const takes = (option: string) => command.options.includes(option)
     const isPlaced = !takes('in-place') || args.out !== undefined
@@ -27,11 +28,15 @@ export async function runEngineCommand(
       return value === true ? [`--${kebabCase(name)}`] : [`--${kebabCase(name)}`, wordOf(value)]
     })
     const line = [...command.name.split(' '), ...rest, ...positional, ...options, ...optionArgv(engine)]
-    const { exitCode, text } = await runEngine(line)
-    return { exit: exitCode, text: text.trimEnd() }
+    return await answerOf(line)
   } catch (error) {
     return failedCommand([ENGINE_WORD, ...words], error)
   }
+}
+
+async function answerOf(line: readonly string[]): Promise<CommandLineResult> {
+  const { exitCode, text } = await runEngine(line)
+  return { exit: exitCode, text: text.trimEnd() }
 }
 
 function wordOf(value: unknown): string {

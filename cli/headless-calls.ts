@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { describePlan } from '@quobrix/agent-core/plan/figures'
 import { projectPlanSchema } from '@quobrix/agent-core/plan/records'
 import type { ReceiptStatus } from '@quobrix/agent-core/records'
@@ -10,7 +9,6 @@ import type { ToolAnswer } from '@/headless/records'
 import { type EngineOutput, runEngineLine } from './engine-line'
 import type { EngineOptions } from './engine-options'
 import { type EngineWork, type GivenArgs, headlessWork, MAIN_ONLY, NO_PROJECT } from './headless-tools'
-import { makePictureFolder, removePictureFolder } from './picture-folder'
 import { settings } from './settings'
 import { capturePage, fetchLink, type Outcome } from './web-import'
 
@@ -53,9 +51,7 @@ export async function answerCall(
 async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome> {
   if ('call' in work) return outcomeOf(await runEngineLine(work.call, engine))
   if ('words' in work) {
-    const output = await (work.picture
-      ? drawPicture(work.words, work.picture, engine)
-      : runEngineLine(work.words, engine))
+    const output = await runEngineLine(work.words, engine)
     if (!output.ok) return failureOf(output)
     const { summary = 'Done.', ...result } = resultOf(output) as { summary?: string; warnings?: object[] }
     if (!work.warnings?.length) return { status: 'success', summary, data: result }
@@ -82,23 +78,6 @@ function outcomeOf(output: EngineOutput): Outcome {
     ...(changedItemIds && { changedItemIds }),
     ...(data !== undefined && { data }),
     ...(image && { images: [image] }),
-  }
-}
-
-/** Without a picture the folder goes again. */
-async function drawPicture(
-  words: readonly string[],
-  name: string,
-  engine: EngineOptions,
-): Promise<EngineOutput> {
-  const folder = makePictureFolder()
-  let isDrawn = false
-  try {
-    const output = await runEngineLine([...words, '--out', join(folder, name)], engine)
-    isDrawn = output.ok
-    return output
-  } finally {
-    if (!isDrawn) removePictureFolder(folder)
   }
 }
 

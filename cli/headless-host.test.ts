@@ -1,5 +1,5 @@
-import { existsSync, rmSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
@@ -38,22 +38,16 @@ const film = '/films/project.json'
 
 it.each<[ToolName, object, string]>([
   ['read_project_snapshot', { atFrame: 3, limit: 9 }, `source ${film} --at-frame 3 --limit 9`],
-  ['inspect_layout', { frame: 0, safeArea: 'tiktok' }, `look ${film} --layout --frame 0 --safe-area tiktok`],
   [
     'verify_video',
-    { brief: { durationSeconds: 5, colors: ['#fff', '#000'] }, waivers: [{ code: 'a' }] },
-    `verify ${film} --duration 5 --colors #fff,#000 --waivers [{"code":"a"}]`,
+    { brief: { durationSeconds: 5, colors: ['#fff', '#000'] }, safeArea: 'tiktok', waivers: [{ code: 'a' }] },
+    `verify ${film} --duration 5 --colors #fff,#000 --safe-area tiktok --waivers [{"code":"a"}]`,
   ],
   ['describe_properties', { itemType: 'text' }, 'docs properties --item-type text'],
   [
     'make_music',
     { style: 'calm', durationSeconds: 9, seed: 1 },
     'music make --style calm --duration 9 --seed 1',
-  ],
-  [
-    'export_subtitles',
-    { fileName: 'film.vtt', format: 'srt', range: { fromFrame: 3, toFrame: 9 }, source: 'all' },
-    `subtitles ${film} --out /films/exports/film.srt --from 3 --to 9 --source all`,
   ],
 ])('runs %s %j as a command of the engine', async (tool, args, words) => {
   expect(await call(tool, { ...args }, film)).toMatchObject({
@@ -86,33 +80,21 @@ it('runs all other tools as they run in the editor, in the sequence that is name
   ])
 })
 
-it('writes pictures into a folder of their own, which goes when there is none', async () => {
-  const look = () => call('read_filmstrip', { range: { fromFrame: 0, toFrame: 90 }, count: 4 }, film)
-  await look()
-  const [words] = run.mock.calls[0]!
-  const out = words.at(-1)!
-  expect(words.slice(0, -1)).toEqual(['look', film, '--range', '0:90', '--count', '4', '--out'])
-  expect([basename(out), existsSync(dirname(out))]).toEqual(['strip.png', true])
-  rmSync(dirname(out), { recursive: true })
-
-  run.mockResolvedValueOnce({ ok: false, error: { message: 'No frame.' } })
-  expect(await look()).toMatchObject({ status: 'error', summary: 'No frame.' })
-  expect(existsSync(dirname(run.mock.lastCall![0].at(-1)!))).toBe(false)
-})
-
 it('exports beside the project, by the clock, and names what it leaves out', async () => {
   const project = makeProject({ fps: 30, loudness: 'web' })
   const range = { fromFrame: 30, toFrame: 90 }
   const receipt = await call(
     'export_project',
-    { format: 'wav', fileName: 'mix.wav', range, loudness: 'off', captions: 'off' },
+    { format: 'wav', fileName: 'mix.wav', range, loudness: 'off', captions: 'off', colorSpace: 'rec709' },
     project,
   )
   expect(run.mock.calls[0]![0].slice(2)).toEqual([
     ...['--out', join(project, '..', 'exports', 'mix.wav'), '--audio-only', '--container', 'wav'],
-    ...['--in-sec', '1', '--out-sec', '3', '--lufs', 'off'],
+    ...['--in-sec', '1', '--out-sec', '3', '--captions', 'off', '--lufs', 'off'],
   ])
-  expect(receipt?.data).toMatchObject({ warnings: [{ message: expect.stringContaining('captions off') }] })
+  expect(receipt?.data).toMatchObject({
+    warnings: [{ message: expect.stringContaining('colorSpace rec709') }],
+  })
 
   await call('export_project', { format: 'mp4', range, loudness: 'off' }, makeProject())
   expect(run.mock.lastCall![0]).not.toContain('--lufs')

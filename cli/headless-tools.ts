@@ -18,12 +18,7 @@ type EngineWords = string[]
 
 /** What a tool call runs: one command, or one for each file that it brings in. */
 export type EngineWork =
-  | {
-      words: EngineWords
-      warnings?: RenderWarning[]
-      /** Its name; it goes into a folder of its own, where the caller reads it. */
-      picture?: string
-    }
+  | { words: EngineWords; warnings?: RenderWarning[] }
   | { imports: EngineWords[] }
   /** One of the agent's tools, which answers as it does in the editor. */
   | { call: EngineWords }
@@ -45,7 +40,6 @@ const EDITOR_ONLY: ReadonlySet<ToolName> = new Set<ToolName>([
   'undo_edit',
   'redo_edit',
   'export_project_bundle',
-  'export_lut',
   'preview_timeline',
   'get_export_job',
   'cancel_export',
@@ -94,7 +88,6 @@ export function headlessWork(
 /** They write files, which the engine does for Main. */
 export const MAIN_ONLY: ReadonlySet<ToolName> = new Set<ToolName>([
   'export_project',
-  'export_subtitles',
   'import_assets',
   'import_fonts',
   'transcribe_media',
@@ -108,40 +101,11 @@ const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
     (args, project) => ({ words: ['source', project, ...flags(args, 'atFrame', 'offset', 'limit')] }),
   ],
   [
-    'inspect_layout',
-    (args, project) => ({ words: ['look', project, '--layout', ...flags(args, 'frame', 'safeArea')] }),
-  ],
-  [
-    'read_timeline_frame',
-    (args, project) => ({
-      words: ['look', project, ...flags(args, 'frame')],
-      picture: `frame-${args.frame ?? 0}.png`,
-    }),
-  ],
-  [
-    'read_filmstrip',
-    (args, project) => ({
-      words: [
-        ...['look', project, ...flags(args, 'frames')],
-        ...flag('range', rangeText(args.range)),
-        ...flags(args, 'count'),
-      ],
-      picture: 'strip.png',
-    }),
-  ],
-  [
-    'read_layer_render',
-    (args, project) => ({
-      words: ['look', project, ...flags(args, 'itemIds', 'frame')],
-      picture: 'layers.png',
-    }),
-  ],
-  [
     'verify_video',
-    ({ brief = {}, waivers }, project) => {
+    ({ brief = {}, ...args }, project) => {
       const { durationSeconds, ...rest } = brief as GivenArgs
       const wanted = [...flag('duration', durationSeconds), ...flags(rest, 'kind', 'colors')]
-      return { words: ['verify', project, ...wanted, ...flag('waivers', waivers)] }
+      return { words: ['verify', project, ...wanted, ...flags(args, 'safeArea', 'waivers')] }
     },
   ],
   ['describe_properties', (args) => ({ words: ['docs', 'properties', ...flags(args, 'itemType')] })],
@@ -171,7 +135,6 @@ const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
       return { words: ['transcribe', assetId, ...range, ...flags(args, 'language', 'refresh')] }
     },
   ],
-  ['export_subtitles', subtitleWork],
   ['import_fonts', (args, project) => importsOf(args, project, () => true)],
   ['import_assets', (args, project) => importsOf(args, project, (file) => FONT_FILE.test(file))],
   ['export_project', exportWork],
@@ -195,22 +158,11 @@ function exportWork(args: GivenArgs, project: string): EngineWork {
       ...(format && isSoundContainer(format) ? ['--audio-only'] : []),
       ...flag('container', format),
       ...(range ? ['--in-sec', String(range.fromFrame / fps), '--out-sec', String(range.toFrame / fps)] : []),
-      ...flags(args, 'quality'),
+      ...flags(args, 'quality', 'maxSize', 'captions'),
       ...(isSilentOff ? [] : flag('lufs', loudness)),
       ...flag('kind', kind),
     ],
     warnings: ignoredSettings(args as Partial<ToolArgs<'export_project'>>),
-  }
-}
-
-function subtitleWork(args: GivenArgs, project: string): EngineWork {
-  const { fileName, format, range, source } = args as ToolArgs<'export_subtitles'>
-  const name = `${fileName.trim().replace(/\.(srt|vtt)$/i, '')}.${format}`
-  return {
-    words: [
-      ...['subtitles', project, '--out', exportFile(dirname(project), name)],
-      ...[...flag('from', range.fromFrame), ...flag('to', range.toFrame), ...flag('source', source)],
-    ],
   }
 }
 
@@ -224,16 +176,12 @@ function exportFile(projectFolder: string, name: string): string {
 
 /** Settings that only the app's export has, where they ask for something else than the engine does. */
 function ignoredSettings({
-  captions = 'burn',
   colorSpace = 'srgb',
   matteColor,
-  maxSize = 1080,
 }: Partial<ToolArgs<'export_project'>>): RenderWarning[] {
   const ignored = {
-    ...(captions !== 'burn' && { captions }),
     ...(colorSpace !== 'srgb' && { colorSpace }),
     ...(matteColor !== undefined && { matteColor }),
-    ...(maxSize !== 1080 && { maxSize }),
   }
   return Object.entries(ignored).map(([name, value]) => ({
     code: 'SETTING_IGNORED',
@@ -258,11 +206,6 @@ function importsOf(
 
 function inPlace(project: string): EngineWords {
   return ['--project', project, '--in-place']
-}
-
-function rangeText(range: unknown): string | undefined {
-  const { fromFrame, toFrame } = (range ?? {}) as { fromFrame?: number; toFrame?: number }
-  return range === undefined ? undefined : `${fromFrame}:${toFrame}`
 }
 
 /** The options of those arguments that are given. */

@@ -15,12 +15,12 @@ export function makePictureFolder(): string {
     if (!PICTURE_FOLDER.test(entry)) continue
     const folder = join(parent, entry)
     const madeAt = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
-    if (Date.now() - madeAt > KEPT_MS) removePictureFolder(folder)
+    if (Date.now() - madeAt > KEPT_MS) removeFolder(folder)
   }
   return mkdtempSync(join(parent, 'quobrix-'))
 }
 
-export function removePictureFolder(folder: string): void {
+function removeFolder(folder: string): void {
   try {
     rmSync(folder, { recursive: true, force: true })
   } catch {

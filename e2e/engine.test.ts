@@ -200,7 +200,14 @@ test('the commands of the editor work on a project file, in its sequences too', 
   const size = { width: 320, height: 180, fps: 30, durationFrames: 30 }
   const source = { version: 1, kind: 'html', name: 'Card', controls: [], ...size, ...page }
   await command('graphic create', { source, atFrame: 60, target: { type: 'new', name: 'Cards' } })
-  expect((await command('look frame', { frame: 70 })).data.warnings).toEqual([])
+  expect((await command('look frame', { frame: 70 })).data.warnings).toEqual([
+    expect.stringMatching(/^Scaled stills/),
+  ])
+  const subtitles = { format: 'srt', fileName: 'cards', range: { fromFrame: 0, toFrame: 60 } }
+  for (const name of ['cards.srt', 'cards (2).srt']) {
+    expect((await command('caption export', subtitles)).data).toMatchObject({ relPath: `exports/${name}` })
+    expect(readFileSync(join(folder, 'exports', name), 'utf8')).toContain('Harbour')
+  }
 
   await command('sequence new', { name: 'Teaser' })
   await command('run_script', { source: "text('Soon', { name: 'Soon' })" }, 'Teaser')

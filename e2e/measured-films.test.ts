@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { largestClick } from '@/audio/signals-fixture'
@@ -76,6 +77,7 @@ test('sound behind a dropout of a Vorbis recording stays in its place', async ()
     ...['-af', 'aselect=not(between(t\\,2.2\\,2.7))', '-c:v', 'libvpx', '-c:a', 'libvorbis'],
   ])
   const [mediaId] = await importAll(['dropout.webm'])
+  rmSync(join(folder, 'project.json'), { force: true })
   await engine('project', 'create', '--out', 'project.json')
   const clip = { op: 'addClip', mediaId, from: 0, durationInFrames: 140 }
   expect(await engine('edit', JSON.stringify([clip]), ...PROJECT)).toMatchObject({ exit: 0 })

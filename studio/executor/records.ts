@@ -327,7 +327,8 @@ export interface InspectedText {
   pathHidden?: number
   pathPastEnds?: number
   fillLuminance?: number
-  boxLuminance?: number
+  /** The plate behind the letters, and how much it covers of what lies behind it. */
+  plate?: { luminance: number; cover: number }
   outlined?: boolean
   /** Typed on letter by letter. */
   typed?: boolean

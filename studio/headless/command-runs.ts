@@ -1,10 +1,11 @@
+import { statSync } from 'node:fs'
 import type { SourceSeconds } from '@quobrix/agent-core/fields'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { capabilityNames, effectOf } from '@quobrix/agent-core/tools/names'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
-import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject, writeText } from './files'
+import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject } from './files'
 import { importFile } from './imports'
 import { CliError } from './lib/cli-error'
 import { EDIT_OPERATION_NAMES, layoutRequestSchema } from './lib/contract'
@@ -112,6 +113,9 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
       const name = optionalText(options, 'name') ?? 'Untitled'
       const fps = numberOption(options, 'fps', 30)
       const out = optionalText(options, 'out')
+      if (out !== undefined && statSync(out, { throwIfNoEntry: false })?.isFile()) {
+        throw new CliError('invalid_input', `${out} exists already, and may hold a film. Name a new file.`)
+      }
       return {
         input: checkedRequest(projectCreateRequestSchema, { name, width, height, fps }),
         finish: async (project) =>
@@ -251,7 +255,6 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
         ({ applied, results }) => ({ applied, results }),
       ),
   ],
-  ['subtitles', subtitles],
   ['bounds', (parsed) => ({ input: frameOfProject(parsed) })],
 ])
 
@@ -303,24 +306,6 @@ interface SoundTarget {
 /** A new track of a name that the project has already is that one. */
 function trackTarget(options: Options, { type, name }: SoundTarget = {}): object | undefined {
   return type === 'new' && name !== undefined ? trackOption({ ...options, track: name }) : undefined
-}
-
-function subtitles({ options, positional }: ParsedCommand): EngineRequest {
-  const out = required(options, 'out')
-  const format = /\.(srt|vtt)$/i.exec(out)?.[1]?.toLowerCase()
-  if (!format) throw new CliError('usage', '--out names a file that ends in .srt or .vtt.')
-  const source = optionalText(options, 'source') ?? 'all'
-  if (!['transcript', 'captions', 'all'].includes(source)) {
-    throw new CliError('usage', '--source is transcript, captions or all.')
-  }
-  const range = { fromFrame: numberOption(options, 'from'), toFrame: numberOption(options, 'to') }
-  if ((range.toFrame ?? Number.POSITIVE_INFINITY) <= (range.fromFrame ?? 0)) {
-    throw new CliError('usage', 'The range is empty: --to must be after --from.')
-  }
-  return {
-    input: { project: readProject(required(positional, 'project')), format, source, range },
-    finish: async ({ text, captionCount }) => ({ out: await writeText(out, text as string), captionCount }),
-  }
 }
 
 async function verify({ args, routed, options, positional }: VerbCall): Promise<EngineRun> {

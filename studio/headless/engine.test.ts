@@ -255,6 +255,7 @@ describe('with an engine service', () => {
     [['look', '{}', '--width', '0', '--out', 'a.png'], 4, 'width'],
     [['bounds', '{}', '--frame', '1.5'], 4, 'frame'],
     [['project', 'create', '--fps', '500'], 4, 'fps'],
+    [['project', 'create', '--out', 'package.json'], 4, 'package.json exists already'],
     [['compare', '{}', '--reference', 'a.gif'], 4, 'Reference must be a PNG, JPEG or WebP file.'],
     [['compare', '{}'], 2, 'Pass --reference <image> or --layer <id>.'],
     [

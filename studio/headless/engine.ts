@@ -9,6 +9,7 @@ import type { EngineCommand } from './lib/command-table'
 import {
   engineCommandHelp,
   failureOutput,
+  HELP_WORDS,
   helpOfGroup,
   helpText,
   type ParsedCommand,
@@ -31,8 +32,6 @@ const MAX_TRIES = 5
 
 /** Where an answer speaks in sentences; the rest is data. */
 const TOLD_FIELDS = ['summary', 'details', 'layout', 'findings']
-
-const HELP_WORDS = ['help', '--help', '-h']
 
 const TASKS: Record<NonNullable<EngineCommand['task']>, (parsed: ParsedCommand) => Promise<object>> = {
   captions: captionsTask,

@@ -72,13 +72,6 @@ export async function writeJson(file: string, value: unknown, options?: WriteOpt
   return path
 }
 
-/** Answers the absolute path. */
-export async function writeText(file: string, text: string): Promise<string> {
-  const path = resolve(file)
-  await writeNamedFile(path, Buffer.from(text), { mode: 0o666 })
-  return path
-}
-
 /** A link stays one, and whoever could read the file still can. */
 async function writeNamedFile(path: string, bytes: Uint8Array, options: WriteOptions): Promise<void> {
   assertNamesFile(path)

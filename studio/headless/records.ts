@@ -6,7 +6,6 @@ import type { z } from 'zod'
 import type { Point, Size } from '@/base/geometry'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import type { CheckSummary, ReviewFinding, ToolResult, Waiver } from '@/executor/records'
-import type { SubtitleRequest } from '@/media/export/subtitle-export'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import type { MediaMetadata, SourceRange, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
 import type { MatteManifest, ResultPlace, VisionReading } from '@/storage/workspace/vision-format'
@@ -136,11 +135,6 @@ export interface HarnessApi {
       }
     | Refusal
   >
-  /** Of the captions that show in a range of frames; times count from its start. */
-  subtitleText(
-    input: ProjectInput &
-      Pick<SubtitleRequest, 'format' | 'source'> & { range: { fromFrame?: number; toFrame?: number } },
-  ): Promise<{ text: string; captionCount: number } | Refusal>
   describeVoices(input: object): Promise<object | Refusal>
 
   projectSnapshot(

@@ -16,8 +16,10 @@ interface ToolProject {
   options: Options
 }
 
-/** What an agent writes by itself lies beside the project file, wherever that is; all else is in the library. */
 const AUTHORING = 'authoring'
+const EXPORTS = 'exports'
+/** They lie beside the project file, wherever that is; all else that tools write is in the library. */
+const OWN_FOLDERS = [AUTHORING, EXPORTS]
 const SHOT_LOG = 'shot-log.json'
 /** Code layers may load it from there. */
 const GSAP = join('node_modules', 'gsap')
@@ -35,6 +37,13 @@ export function readToolFiles(
   const workspace = workspaceOf(options)
   const library = workspace === undefined ? [] : filesBelow(join(workspace, 'app'), ['app'])
   const own = (name: string) => filesBelow(join(folder, name), projectPath(id, ...name.split(sep)))
+  if (familyOf(tool) === 'delivery') {
+    // Their names are taken; what is in them no tool reads.
+    return filesBelow(join(folder, EXPORTS), projectPath(id, EXPORTS)).map(({ path }) => ({
+      path,
+      base64: '',
+    }))
+  }
   if (familyOf(tool) !== 'graphics') {
     const log = join(folder, AUTHORING, SHOT_LOG)
     const logs = existsSync(log) ? [{ file: log, path: projectPath(id, AUTHORING, SHOT_LOG) }] : []
@@ -56,14 +65,12 @@ export function writeToolFiles(
   files: readonly WorkspaceFile[],
   { project: { id }, projectFile, options }: ToolProject,
 ): void {
-  const authoring = projectPath(id, AUTHORING)
+  const inProject = projectPath(id)
   for (const { path, base64 } of files) {
-    const isAuthored = authoring.every((name, at) => path[at] === name)
-    const file = isAuthored
-      ? resolveContained(
-          join(dirname(resolve(projectFile)), AUTHORING),
-          join(...path.slice(authoring.length)),
-        )
+    const isOwn = inProject.every((name, at) => path[at] === name)
+    const [folder = '', ...rest] = isOwn ? path.slice(inProject.length) : []
+    const file = OWN_FOLDERS.includes(folder)
+      ? resolveContained(join(dirname(resolve(projectFile)), folder), join(...rest))
       : workspaceFile(requiredWorkspace(options), path)
     writeFileWhole(file, Buffer.from(base64, 'base64'))
   }

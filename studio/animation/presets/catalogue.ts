@@ -63,8 +63,9 @@ export function findPreset(id: string): FoundPreset {
   return { missing: id, ...(meant !== undefined && { meant }) }
 }
 
+/** With or without the library in front. */
 export function findTransitionPreset(id: string): TransitionPreset | undefined {
-  return transitionPresets.find((preset) => preset.id === id)
+  return transitionPresets.find((preset) => [id, `transition:${id}`].includes(preset.id))
 }
 
 /** The preset that bears this name or one close to it, with or without the library in front. */

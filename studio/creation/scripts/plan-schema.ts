@@ -157,6 +157,8 @@ const WEIGHT_NAMES = new Map<unknown, string>([
   [500, 'medium'],
   [600, 'semibold'],
   [700, 'bold'],
+  [800, 'bold'],
+  [900, 'bold'],
 ])
 const fontWeight = z
   .preprocess(

@@ -1,4 +1,4 @@
-import { findTransitionPreset, suggestPresetId } from '@/animation/presets/catalogue'
+import { findTransitionPreset, listPresets, suggestPresetId } from '@/animation/presets/catalogue'
 import { lookUp } from '@/base/known-entries'
 import { lengthInFrames } from '@/base/seconds-to-frames'
 import type { SceneLayer, ScriptScene } from '@/executor/records'
@@ -48,8 +48,7 @@ export function joinBeats(
       if (!transition) continue
       const pointer = `/sequences/${at}/transitions/${index}`
       const refuse = (message: string) => issues.push({ pointer, message })
-      const preset =
-        findTransitionPreset(transition.preset) ?? findTransitionPreset(TRANSITION + transition.preset)
+      const preset = findTransitionPreset(transition.preset)
       if (!preset) {
         refuse(unknownTransition(transition.preset))
         continue
@@ -83,7 +82,11 @@ function unknownTransition(preset: string): string {
   const near = suggestPresetId(name, 'transition')?.replace(TRANSITION, '')
   return near
     ? `No transition is called ${preset}; did you mean ${near}?`
-    : `No transition is called ${preset}; quobrix docs sdk lists them.`
+    : `No transition is called ${preset}. There are ${namesOfTransitions().join(', ')}.`
+}
+
+function namesOfTransitions(): string[] {
+  return listPresets({ library: 'transition' }).map(({ id }) => id.replace(TRANSITION, ''))
 }
 
 function isInside(id: string, beat: string, owners: ReadonlyMap<string, string>): boolean {

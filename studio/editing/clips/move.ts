@@ -1,9 +1,11 @@
 import { runHistoryCommand } from '@/document/core/history'
-import { itemEnd } from '@/document/core/item-rules'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Track } from '@/document/records'
+import { shiftCueTimes } from '@/document/values/cue-times'
 import type { ItemMove, Outcome, Refusal } from '../records'
 import { lockRefusal, trackLockRefusal } from '../refusals'
 import { addCopies, takeClips } from './clip-copies'
@@ -11,7 +13,7 @@ import { followsItsClip } from './cuts'
 import { collectLinkedTargets } from './edit-limits'
 import { freeShift } from './free-space'
 import { idsOf } from './item-ids'
-import { acceptsItemType } from './placement'
+import { acceptsItemType, isSyncLocked } from './placement'
 
 /**
  * Moves a clip; its linked companions follow by the same frames on their own tracks. Where something is in the way, all
@@ -67,6 +69,21 @@ export function moveItems(moves: readonly ItemMove[]): Outcome {
   return { ok: true }
 }
 
+/** The same where clips change places: the lines of subtitles stay with the shots that they are heard over. */
+export function reorderItems(moves: readonly ItemMove[]): Outcome {
+  const refusal = movesRefusal(moves)
+  if (refusal) return refusal
+  runHistoryCommand(
+    'MOVE_ITEMS',
+    () => {
+      moveLinesAlong(moves)
+      applyMoves(moves)
+    },
+    { count: moves.length },
+  )
+  return { ok: true }
+}
+
 /** The same with a new list of tracks. */
 export function moveItemsWithTracks(tracks: Track[], moves: readonly ItemMove[]): void {
   if (movesRefusal(moves)) return
@@ -103,6 +120,32 @@ function movesRefusal(moves: readonly ItemMove[]): Refusal | undefined {
   const retimed = moves.filter(({ id, from }) => itemById.get(id)?.from !== from)
   const trackIds = moves.flatMap(({ id, trackId }) => [itemById.get(id)?.trackId, trackId])
   return lockRefusal(idsOf(retimed)) ?? trackLockRefusal(trackIds)
+}
+
+function moveLinesAlong(moves: readonly ItemMove[]): void {
+  const { itemById, itemsByTrackId, tracks, _updateItems } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const shots = moves.flatMap(({ id, from }) => {
+    const clip = itemById.get(id)
+    return clip && clip.type !== 'audio' ? [{ clip, seconds: (from - clip.from) / fps }] : []
+  })
+  const moved = new Set(idsOf(moves))
+  const captions = tracks
+    .filter((track) => isSyncLocked(track) && !isTrackLocked(track.id))
+    .flatMap(({ id }) => itemsByTrackId.get(id) ?? [])
+    .filter((item) => item.type === 'subtitle')
+    .filter((item) => !moved.has(item.id) && !followsItsClip(item))
+  _updateItems(
+    captions.flatMap((item) => {
+      const cues = item.cues.map((cue) => {
+        const middle = item.from + ((cue.startSeconds + cue.endSeconds) / 2) * fps
+        const shot = shots.find(({ clip }) => coversFrame(clip, middle))
+        return shot?.seconds ? shiftCueTimes(cue, shot.seconds) : cue
+      })
+      if (cues.every((cue, at) => cue === item.cues[at])) return []
+      return [[item.id, { cues: cues.sort((a, b) => a.startSeconds - b.startSeconds) }]]
+    }),
+  )
 }
 
 /** A transition whose two clips move to another track goes with them. */

@@ -268,6 +268,16 @@ it('keeps text changes that belong to a preset, in the order in which they show'
   expect(item('title')).toMatchObject({ textChanges: [{ id: 'preset' }] })
 })
 
+it('tells the id of a new transition, by which later calls change it', async () => {
+  const cut = { leftItemId: 'a', rightItemId: 'b' }
+  const added = await edit({ type: 'add_transition', ...cut, presentation: 'dissolve', durationFrames: 20 })
+  const id = TransitionsStore.getState().transitions[0]?.id
+  expect(added.data).toMatchObject({ transitions: [{ transitionId: id, ...cut }] })
+  expect((await edit({ type: 'move_clip', itemId: 'title', atFrame: 10 })).data).not.toHaveProperty(
+    'transitions',
+  )
+})
+
 it('makes sequences, works on in the last one, renames and deletes them', async () => {
   const { call } = startRun()
   const run = (...operations: object[]) => call('edit_timeline', { summary: 'Sequences', operations })

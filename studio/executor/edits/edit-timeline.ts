@@ -1,18 +1,33 @@
 import type { EditBatch } from '@quobrix/agent-core/operations/timeline'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { TopLevelSequencesStore } from '@/document/core/navigation-store'
-import type { HandlerContext, ToolPlan } from '../records'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { planOperationBatch } from './operation-batch'
 import { sequenceOutcome } from './sequence-operations'
 
 export async function editTimeline(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
   const { summary, operations } = call.args as EditBatch
   const { topLevelSequenceIds } = TopLevelSequencesStore.getState()
+  const transitionIds = TransitionsStore.getState().transitions.map(({ id }) => id)
   return planOperationBatch(call, context, {
     summary,
     operations,
     closing:
       'Only this project’s timelines change, as one Undo step. No media file, upload or paid work is involved.',
-    finish: (result, { notes }) => sequenceOutcome(result, topLevelSequenceIds, notes),
+    finish: (result, { notes }) =>
+      sequenceOutcome(withNewTransitions(result, transitionIds), topLevelSequenceIds, notes),
   })
+}
+
+/** By their ids later calls change them. */
+function withNewTransitions(result: ToolResult, idsBefore: readonly string[]): ToolResult {
+  const transitions = TransitionsStore.getState()
+    .transitions.filter(({ id }) => !idsBefore.includes(id))
+    .map(({ id, leftClipId, rightClipId }) => ({
+      transitionId: id,
+      leftItemId: leftClipId,
+      rightItemId: rightClipId,
+    }))
+  return transitions.length > 0 ? { ...result, data: { ...(result.data as object), transitions } } : result
 }

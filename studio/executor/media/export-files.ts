@@ -70,5 +70,7 @@ async function saveTextFile(
     details: [`Writes ${content} into the project's exports folder. No edit, upload or credit charge.`],
   })
   const guard = { signal, assertCurrent: assertScope }
-  return writeExportFile(projectId, fileName, new Blob([text], { type: 'text/plain' }), guard)
+  const saved = await writeExportFile(projectId, fileName, new Blob([text], { type: 'text/plain' }), guard)
+  // Beside the project, wherever that lies.
+  return { fileName: saved.fileName, relPath: `exports/${saved.fileName}` }
 }

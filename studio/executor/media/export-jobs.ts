@@ -2,7 +2,6 @@ import { EXPORT_FORMATS } from '@quobrix/agent-core/export-formats'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { deliveryLoudness } from '@/audio/loudness/targets'
-import type { Size } from '@/base/geometry'
 import { reasonOf } from '@/base/text-error'
 import { getTimelineForComposition, type TimelineView } from '@/document/compositions/compositions'
 import { compositionsBehind } from '@/document/compositions/copied-compositions'
@@ -12,6 +11,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { visibleTracks } from '@/document/core/tracks'
 import { toldLeftOut } from '@/media/export/played-timelines'
 import { exportJobService, RenderQueueStore } from '@/media/export/render-queue'
+import { scaledSize, sizeWithin } from '@/media/export/render-settings'
 import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import { refuseInvalid } from '../core/errors'
@@ -47,7 +47,7 @@ export async function exportProject(
       colorSpace,
       subtitleMode: captions,
       frameRate: view.fps,
-      resolution: scaledSize(view, (maxSize - (maxSize % 2)) / Math.max(view.width, view.height)),
+      resolution: sizeWithin(view, maxSize),
       ...(loudness && { loudness }),
     },
     ...(matteColor && !keepsTransparency && { matteColor }),
@@ -190,11 +190,4 @@ function renderedRange(
   if (outPoint <= fromFrame)
     refuseInvalid('The range holds nothing to render; choose frames inside the timeline.')
   return { inPoint: fromFrame, outPoint }
-}
-
-/** Never enlarged; scaled sides are even, as most codecs pair their pixels. */
-function scaledSize({ width, height }: Size, scale: number): Size {
-  if (scale >= 1) return { width, height }
-  const toEven = (side: number) => Math.max(2, 2 * Math.round((side * scale) / 2))
-  return { width: toEven(width), height: toEven(height) }
 }

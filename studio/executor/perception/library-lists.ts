@@ -16,7 +16,7 @@ const MAX_ASSET_TAGS = 40
 const MAX_TAGS = 200
 
 const OBSERVATION_READ =
-  'Use read_media_observations or search_media_observations for saved content evidence before requesting pixels or new analysis.'
+  'quobrix media observations and quobrix media search tell what is known of them already: ask these before you look at pictures or analyse anew.'
 
 export async function listAssets({ args }: ToolCall<'list_assets'>): Promise<ToolResult> {
   const { offset, limit, ...filters } = args

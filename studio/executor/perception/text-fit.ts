@@ -6,7 +6,7 @@ import { layoutTextItem, type TextFitReading } from '@/text/layout/item-text'
 import { setTextMetricsMode } from '@/text/layout/text-layout'
 import type { TextLayoutResult, TextLine, TextRun } from '@/text/records'
 import type { InspectedText } from '../records'
-import { colourLuminance } from './css-colour'
+import { colourAlpha, colourLuminance } from './css-colour'
 import { type DrawnLayer, placeInQuad, type Quad } from './drawn-layers'
 
 export interface TextFit {
@@ -27,7 +27,6 @@ type MeasureInk = (run: Pick<TextRun, 'text' | 'cssFont' | 'letterSpacing'>) => 
 
 /** A fainter colour has no luminance of its own. */
 const MIN_FILL_ALPHA = 0.01
-const MIN_PLATE_ALPHA = 0.9
 
 const REFLOWING_PROPERTIES = ['fontSize', 'width', 'letterSpacing', 'textPadding', 'textStyleScale']
 const MAX_REFLOW_KEYS = 8
@@ -60,9 +59,7 @@ export function measureTextFit(layer: DrawnLayer, canvas: Canvas): TextFit | und
     ...(isVertical && { vertical: true }),
     ...(layout.path && { pathHidden: layout.path.hidden, pathPastEnds: layout.path.pastEnds }),
     fillLuminance: colourLuminance(style.color, MIN_FILL_ALPHA),
-    ...(style.backgroundColor && {
-      boxLuminance: colourLuminance(style.backgroundColor, MIN_PLATE_ALPHA),
-    }),
+    ...plateOf(style.backgroundColor),
     ...(hasOutline(item, style) && { outlined: true }),
     ...(isTyped(item) && { typed: true }),
     ...(ink && !isVertical && overflowOf(ink, box, scale)),
@@ -74,6 +71,11 @@ export function measureTextFit(layer: DrawnLayer, canvas: Canvas): TextFit | und
     text,
     linesIn: (quad) => boundsOfPoints(lines.map((corner) => placeInQuad(corner, box, quad))),
   }
+}
+
+function plateOf(colour: string | undefined): Pick<InspectedText, 'plate'> {
+  const luminance = colourLuminance(colour, MIN_FILL_ALPHA)
+  return luminance === undefined ? {} : { plate: { luminance, cover: colourAlpha(colour!) } }
 }
 
 function lineFacts(

@@ -102,9 +102,12 @@ describe('a layer', () => {
     ['large text needs less', 44, 0.2, []],
     ['smaller text needs more', 40, 0.2, ['a low_contrast']],
     ['any text needs some', 44, 0.5, ['a low_contrast']],
-  ])('contrasts with what is behind it: %s', (_, fontSizePx, high, codes) => {
+    ['a thin plate helps', 44, 0.5, [], 0.6],
+    ['a fainter one does not', 44, 0.5, ['a low_contrast'], 0.2],
+  ])('contrasts with what is behind it: %s', (_, fontSizePx, high, codes, cover = 0) => {
     const backgrounds = new Map([['a', { low: 0.1, high }]])
-    expect(codesOf([text('a', MIDDLE, { fontSizePx, fillLuminance: 1 })], { backgrounds })).toEqual(codes)
+    const facts = { fontSizePx, fillLuminance: 1, plate: { luminance: 0, cover } }
+    expect(codesOf([text('a', MIDDLE, facts)], { backgrounds })).toEqual(codes)
   })
 })
 

@@ -1,7 +1,7 @@
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { isSeen } from '../perception/backdrops'
 import { canvasEdges, fillsCanvas, meets, outsideBy } from '../perception/layer-edges'
-import type { InspectedLayer, LayerEdges, LayoutFrame } from '../records'
+import type { InspectedLayer, InspectedText, LayerEdges, LayoutFrame, LuminanceRange } from '../records'
 
 export interface LayerProblem {
   code: string
@@ -21,6 +21,8 @@ const TITLE_SIZE = 0.05
 const LARGE_TEXT_SIZE = 0.04
 const LARGE_TEXT_CONTRAST = 3
 const MIN_CONTRAST = 4.5
+/** A plate lets through nothing worth measuring from here on. */
+const SOLID_COVER = 0.9
 
 /** A logo or a sticker is smaller than this share of the canvas. */
 const MAX_SMALL_PICTURE_SHARE = 0.15
@@ -204,9 +206,9 @@ function lowContrast(
   { canvas, backgrounds }: LayoutFrame,
 ): LayerProblem | undefined {
   if (text?.fillLuminance === undefined) return undefined
-  const { fillLuminance, boxLuminance, outlined, fontSizePx } = text
-  if (outlined && boxLuminance === undefined) return undefined
-  const behind = boxLuminance === undefined ? backgrounds.get(id) : { low: boxLuminance, high: boxLuminance }
+  const { fillLuminance, plate, outlined, fontSizePx } = text
+  if (outlined && (plate?.cover ?? 0) < SOLID_COVER) return undefined
+  const behind = throughPlate(plate, backgrounds.get(id))
   if (!behind) return undefined
   const ratio = Math.min(contrastRatio(fillLuminance, behind.low), contrastRatio(fillLuminance, behind.high))
   const minimum = fontSizePx >= LARGE_TEXT_SIZE * canvas.height ? LARGE_TEXT_CONTRAST : MIN_CONTRAST
@@ -215,6 +217,17 @@ function lowContrast(
     code: 'low_contrast',
     message: `contrast is ${ratio.toFixed(1)}:1 against what is behind it; needs ${minimum}:1`,
   }
+}
+
+function throughPlate(
+  plate: InspectedText['plate'],
+  behind: LuminanceRange | undefined,
+): LuminanceRange | undefined {
+  if (!plate) return behind
+  const { luminance, cover } = plate
+  if (cover >= SOLID_COVER) return { low: luminance, high: luminance }
+  const seen = (light: number) => luminance * cover + light * (1 - cover)
+  return behind && { low: seen(behind.low), high: seen(behind.high) }
 }
 
 function isSmallPicture({ type, bounds }: InspectedLayer, canvas: LayoutFrame['canvas']): boolean {

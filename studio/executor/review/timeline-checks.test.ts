@@ -42,6 +42,8 @@ it('holds cuts against the beats of the music', () => {
   expect(others).toEqual([])
   expect(finding).toMatchObject({ frame: 60, itemId: 'c' })
   expect(finding!.message).toContain("is 3 frames off the music's beat (frame 57)")
+  expect(checkCutsOnBeat(view, [beat(31), beat(57), { ...beat(60), label: 'Bar 2' }])).toEqual([])
+  expect(checkCutsOnBeat(view, [{ ...beat(45), label: 'Bar 1' }])).toEqual([])
 })
 
 it('finds lights that go out over a lit layer', () => {

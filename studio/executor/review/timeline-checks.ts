@@ -3,6 +3,7 @@ import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { isIn3D, itemEnd } from '@/document/core/item-rules'
 import type { Marker, TimelineItem } from '@/document/records'
+import { isBarLabel } from '../edits/source/bar-markers'
 import type { ReviewFinding, ReviewTimeline } from '../records'
 import { pictureEnd } from './frame-sampling'
 import { isFootage } from './motion/motion-timeline'
@@ -108,7 +109,7 @@ function soundPastPicture(late: readonly TimelineItem[], end: number): ReviewFin
   return { ...about, frame: end, ...(late.length === 1 && { itemId: late[0]!.id }) }
 }
 
-/** Markers that a music clip carries as its beats: they have no words of their own. */
+/** Markers that a music clip carries as its beats; none where only its bars are marked, between which others lie. */
 function musicBeats(items: readonly TimelineItem[], markers: readonly Marker[]): number[] {
   const music = new Set(
     items
@@ -117,9 +118,9 @@ function musicBeats(items: readonly TimelineItem[], markers: readonly Marker[]):
       )
       .map(({ id }) => id),
   )
-  return markers
-    .filter(({ clipId, label, note }) => clipId !== undefined && music.has(clipId) && !label && !note)
-    .map(({ frame }) => frame)
+  const marked = markers.filter(({ clipId, note }) => clipId !== undefined && music.has(clipId) && !note)
+  if (marked.every(({ label }) => label)) return []
+  return marked.filter(({ label }) => !label || isBarLabel(label)).map(({ frame }) => frame)
 }
 
 /** Jumps inside one shot are no cuts to the viewer's ear. */

@@ -86,11 +86,6 @@ const DEVELOPER_COMMANDS: readonly EngineCommand[] = [
     summary:
       "Caption speech clips (--ids) as the agent's add_captions does: owned by each clip and timed by its source's transcript, which is made first when there is none (--engine as transcribe); --style a caption style (engine docs captions).",
   }),
-  command('subtitles', ['project'], ['out', 'from', 'to', 'source'], {
-    method: 'subtitleText',
-    summary:
-      'Write the visible captions as a subtitle file (--out <file>.srt or .vtt); --from and --to are frames, the second excluded; --source transcript leaves out all but captions made from speech, captions the titles alone.',
-  }),
   command(
     'speech clean',
     [],

@@ -306,6 +306,9 @@ export const renderRequestSchema = z
     codec: z.enum(RENDER_OPTIONS.codecs).optional(),
     container: z.enum(RENDER_OPTIONS.containers).optional(),
     resolution: resolution.optional(),
+    /** The longer side, in pixels; a resolution counts before it. */
+    maxSize: frameCount.max(16_384).optional(),
+    captions: z.enum(['burn', 'off']).optional(),
     fps: finite.min(1).max(240).optional(),
     quality: z.enum(RENDER_OPTIONS.qualities).optional(),
     inSec: finite.min(0).optional(),
@@ -384,7 +387,6 @@ const CALL_METHODS = [
   'composeTranscript',
   'addCaptions',
   'cleanSpeech',
-  'subtitleText',
   'describeVoices',
 ] as const
 

@@ -47,13 +47,13 @@ it.each([
   ['--a --b', 'Name a command. Run engine help.'],
   ['edti ops.json', 'Unknown command “edti ops.json”. Run engine help. Did you mean engine edit?'],
   ['export film.json', 'Did you mean engine render?'],
-  ['render film.json --otu a.mp4', '(did you mean --out?). It takes --out, --container,'],
+  ['render film.json --otu a.mp4', '(did you mean --out?). It takes <project>, --out, --container,'],
   [
     'render film.json --out=a.mp4',
-    'engine render has no --out=a.mp4 option (did you mean --out?). It takes --out,',
+    'engine render has no --out=a.mp4 option (did you mean --out?). It takes <project>, --out,',
   ],
   ['render film.json --video-fps 30', '(did you mean --fps?)'],
-  ['validate film.json --x', 'It takes no options of its own.'],
+  ['validate film.json --x', 'It takes <project>.'],
   ['render a.json b.json', 'Unexpected argument “b.json”. engine render takes <project>.'],
   ['audio place [] film.JSON', 'Pass the project as --project film.JSON.'],
   ['generate hello', 'engine generate takes no argument without an option name.'],
@@ -142,11 +142,7 @@ it('explains itself', () => {
     help('render')
       .split('Only the app’s tool takes:\n')[1]
       ?.match(/^ {2}\w+(?=:)/gm),
-  ).toEqual(
-    ['range', 'maxSize', 'captions', 'colorSpace', 'matteColor', 'expectedRevision'].map(
-      (name) => `  ${name}`,
-    ),
-  )
+  ).toEqual(['range', 'colorSpace', 'matteColor', 'expectedRevision'].map((name) => `  ${name}`))
 })
 
 it('names a failure by its exit code, and no other', () => {

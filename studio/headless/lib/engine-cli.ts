@@ -45,6 +45,8 @@ const PRESETS: ReadonlyMap<string, readonly [width: number, height: number]> = n
 
 const MAX_EDIT_ISSUES = 8
 
+export const HELP_WORDS = ['help', '--help', '-h']
+
 /** The first command whose words lead the line. */
 export function resolveCommand(argv: readonly string[]): { command: EngineCommand; rest: string[] } {
   for (const command of COMMANDS) {
@@ -100,11 +102,12 @@ export function parseOptions(command: EngineCommand, words: readonly string[]): 
   }
 }
 
-function tellUnknownOption({ name, options }: EngineCommand, key: string): string {
+function tellUnknownOption({ name, args, options }: EngineCommand, key: string): string {
   const near =
     nearest(key, options) ?? options.find((option) => option.length > 1 && key.endsWith(`-${option}`))
   const advice = near === undefined ? '' : ` (did you mean --${near}?)`
-  const known = options.map((option) => `--${option}`).join(', ') || 'no options of its own'
+  const taken = [...args.map((arg) => `<${arg}>`), ...options.map((option) => `--${option}`)]
+  const known = taken.join(', ') || 'no options of its own'
   return `engine ${name} has no --${key} option${advice}. It takes ${known}.`
 }
 

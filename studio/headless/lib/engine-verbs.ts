@@ -499,8 +499,6 @@ function renderVerb(fieldOf: FieldOf): EngineVerb {
     },
     appOnly: {
       range: 'The frames the app exports; a command takes seconds (--in-sec, --out-sec, --duration).',
-      maxSize: 'The long edge of an app export; a command sets --resolution.',
-      captions: 'Burn the clips’ captions in or leave them out; a command always burns them.',
       colorSpace: 'The delivery colour space; a command renders the project’s.',
       matteColor: 'The colour behind canvas alpha a delivery cannot carry.',
       expectedRevision: REVISION,

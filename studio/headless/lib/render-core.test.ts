@@ -28,6 +28,10 @@ it.each([
     { fps: 60, resolution: '100x50' },
     { fps: 60, resolution: { width: 100, height: 50 } },
   ],
+  [
+    { maxSize: 321, captions: 'off' },
+    { resolution: { width: 320, height: 180 }, subtitleMode: 'off' },
+  ],
   [{ audioOnly: true }, { mode: 'audio', container: 'mp3', audioCodec: 'mp3' }],
   [{ audioOnly: true, container: 'wav' }, { audioCodec: 'pcm-s16' }],
   [{ audioOnly: true, container: 'm4a' }, { audioCodec: 'aac' }],

@@ -10,6 +10,7 @@ import { deliveryLoudness, LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import type { Project } from '@/document/records'
 import { usesGpuEffects } from '@/effects/catalogue'
+import { sizeWithin } from '@/media/export/render-settings'
 import type { LoudnessTarget } from '@/media/records'
 import type {
   EngineRenderSettings,
@@ -163,14 +164,17 @@ function loadJobProject(
 }
 
 export function buildSettings({ metadata }: Project, request: RenderRequestFields): EngineRenderSettings {
-  const { quality = 'high', deterministic } = request
+  const { quality = 'high', captions, deterministic } = request
   const chosenContainer = request.container ?? containerNamedBy(request)
   const audioOnly = request.audioOnly || (chosenContainer && isSoundContainer(chosenContainer))
   const { codec: codecName = chosenContainer === 'webm' ? 'vp9' : 'h264' } = request
   const fps = request.fps ?? metadata?.fps ?? 30
+  const canvas = { width: metadata?.width ?? 1920, height: metadata?.height ?? 1080 }
   const resolution = request.resolution
     ? parseResolution(request.resolution)
-    : { width: metadata?.width ?? 1920, height: metadata?.height ?? 1080 }
+    : request.maxSize
+      ? sizeWithin(canvas, request.maxSize)
+      : canvas
   if (!(fps >= 1 && fps <= 240))
     throw new CliError('invalid_input', 'Effective fps must be between 1 and 240')
   if (![resolution.width, resolution.height].every(isSide)) {
@@ -189,7 +193,8 @@ export function buildSettings({ metadata }: Project, request: RenderRequestField
   if (!codec) throw new CliError('invalid_input', `Unknown codec "${codecName}" (use h264|h265|vp9|vp8|av1)`)
   const container = chosenContainer ?? containerOfCodec(codec)
   const { audioCodec } = EXPORT_CONTAINERS[container]
-  return { mode: 'video', codec, audioCodec, container, ...common, ...(deterministic && { deterministic }) }
+  const picture = { ...(captions && { subtitleMode: captions }), ...(deterministic && { deterministic }) }
+  return { mode: 'video', codec, audioCodec, container, ...common, ...picture }
 }
 
 /** The kind of file that its name promises; none for a film's name when only the sound is wanted. */

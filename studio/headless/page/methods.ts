@@ -66,7 +66,6 @@ export const harnessMethods: HarnessApi = {
   composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
   addCaptions: async (input) => (await import('./add-captions')).addCaptions(input),
   cleanSpeech: drawn('cleanSpeech'),
-  subtitleText: async (input) => (await import('./subtitle-text')).subtitleText(input),
   describeVoices: async () => (await import('./describe-voices')).describeVoices(),
   compareReference: drawn('compareReference'),
   checkFontFile: async ({ url, fileName, fonts }) => {

@@ -50,7 +50,7 @@ export async function editorTool({
 function wayInto(opened: string | null | undefined): string[] {
   if (!opened) return []
   const { name } = getTimelineForComposition(opened)
-  return [`On a project file they name it: --sequence "${outsideText(name)}".`]
+  return [`Name it in later commands: --sequence "${outsideText(name)}".`]
 }
 
 function toolNamed(name: string): ToolName {

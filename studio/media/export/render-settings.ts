@@ -24,6 +24,18 @@ export function holdsLightAboveWhite(colorSpace: ExportColorSpace): boolean {
   return colorSpace === 'hdr-pq' || colorSpace === 'hdr-hlg'
 }
 
+/** Of an export whose longer side is at most so long. */
+export function sizeWithin(canvas: Size, longEdge: number): Size {
+  return scaledSize(canvas, (longEdge - (longEdge % 2)) / Math.max(canvas.width, canvas.height))
+}
+
+/** Never enlarged; scaled sides are even, as most codecs pair their pixels. */
+export function scaledSize({ width, height }: Size, scale: number): Size {
+  if (scale >= 1) return { width, height }
+  const toEven = (side: number) => Math.max(2, 2 * Math.round((side * scale) / 2))
+  return { width: toEven(width), height: toEven(height) }
+}
+
 /** Before anybody asked what this browser can write. */
 export function buildRenderSettings(choices: ExportSettings, fps: number): RenderSettings {
   const { mode, quality, videoContainer, colorSpace = 'srgb' } = choices

@@ -1,4 +1,4 @@
-import { BlobSource } from 'mediabunny'
+import { BlobSource, type Source } from 'mediabunny'
 import { itemPictureTimeAt, itemSourceTimeAt } from '@/animation/values/source-time'
 import type { EditGuard } from '@/base/abort-guard'
 import { context2D } from '@/base/canvas-pool'
@@ -14,9 +14,10 @@ import { canFreezeAt, commitFreezeFrame } from '@/editing/clips/freeze-frame'
 import type { PreparedFreeze } from '@/editing/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
-import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { mediaBlobUrls, resolveMediaUrl } from '@/storage/library/media-urls'
 import type { MediaMetadata, WorkspaceScope } from '@/storage/records'
 import { openWorkspaceScope } from '@/storage/session'
+import { mediaSourceOfUrl } from '../workers/media-source'
 import { drawSample } from './draw-sample'
 import { TIMESTAMP_SLACK } from './sample-stream'
 import { openVideoSource, UndecodableVideoError } from './video-source'
@@ -75,9 +76,8 @@ export async function prepareFreezeFrame(
 
   const { mediaLibraryService } = await import('@/storage/library/media-library-service')
   guard.assertCurrent()
-  const film = await mediaLibraryService.getMediaFile(source)
+  const film = await openFreezeSource(source)
   guard.assertCurrent()
-  if (film?.size !== source.fileSize) throw new TextError(newReason('errors.freezeMissing'))
   const { image, sampleTimeSeconds, ...size } = await decodeFreezeStill(
     film,
     { seconds, pictureSeconds },
@@ -112,6 +112,16 @@ export async function prepareFreezeFrame(
   return { item, atFrame: frame, durationFrames: holdFrames, fps, media, src, sampleTimeSeconds, discard }
 }
 
+/** The file, or where a project is edited outside the studio its address alone. */
+async function openFreezeSource(source: MediaMetadata): Promise<Source> {
+  const { mediaLibraryService } = await import('@/storage/library/media-library-service')
+  const film = await mediaLibraryService.getMediaFile(source)
+  if (film?.size === source.fileSize) return new BlobSource(film)
+  const url = film ? null : await resolveMediaUrl(source.id)
+  if (url) return mediaSourceOfUrl(url)
+  throw new TextError(newReason('errors.freezeMissing'))
+}
+
 /** Holds for as long as nothing changes that the still depends on. */
 function freezeFrameGuard(
   item: TimelineItem,
@@ -144,13 +154,11 @@ function freezeFrameGuard(
 }
 
 async function decodeFreezeStill(
-  film: Blob,
+  film: Source,
   { seconds, pictureSeconds }: { seconds: number; pictureSeconds: number },
   guard: EditGuard,
 ): Promise<FreezeStill> {
-  const { input, sink, size, hdr, duration, firstTimestamp } = await openVideoSource(
-    new BlobSource(film),
-  ).catch((cause) => {
+  const { input, sink, size, hdr, duration, firstTimestamp } = await openVideoSource(film).catch((cause) => {
     if (!(cause instanceof UndecodableVideoError)) throw cause
     throw new TextError(newReason('errors.freezeUndecoded'), { cause })
   })

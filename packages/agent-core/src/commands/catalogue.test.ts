@@ -108,6 +108,7 @@ it.each<[string, Record<string, unknown>, ToolName, Record<string, unknown>]>([
 it.each([
   ['finish_timeline takes set_keyframes.', 'quobrix finish takes quobrix keyframe set.'],
   ['import_assets, read_footage', 'quobrix media import, quobrix footage status'],
+  ['`type` takes "set_masks".', '`type` takes "set_masks".'],
   ['run_script, move, Seek_to, seek_to_end', 'run_script, move, Seek_to, seek_to_end'],
 ])('says "%s" in command words', (text, words) => {
   expect(inCommandWords(text)).toBe(words)

@@ -246,10 +246,7 @@ export const BATCH_COMMANDS: Readonly<Partial<Record<ToolName, BatchCommand>>> =
       ],
       create_compound_clip: ['compound create', 'Nest clips in one compound clip.'],
       dissolve_compound_clip: ['compound dissolve', "Put a compound clip's contents back on the timeline."],
-      create_sequence: [
-        'sequence new',
-        'A new sequence tab, empty or copied --from Main or a sequence; later commands work in it.',
-      ],
+      create_sequence: ['sequence new', 'Make a sequence tab, empty or copied --from Main or a sequence.'],
       rename_sequence: ['sequence rename', 'Rename a sequence tab, named by --sequence-id (name or ID).'],
       delete_sequence: [
         'sequence delete',

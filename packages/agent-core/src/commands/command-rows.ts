@@ -48,9 +48,9 @@ const wordsOfName: ReadonlyMap<string, string> = new Map(
   ),
 )
 
-/** Tool and operation names in a text as what a person types to run them. */
+/** Tool and operation names in a text as what a person types to run them; quoted ones are values to be given as they are. */
 export function inCommandWords(text: string): string {
-  return text.replace(/\b[a-z][a-z0-9]*(?:_[a-z0-9]+)+\b/g, (name) => wordsOfName.get(name) ?? name)
+  return text.replace(/(?<!["`])\b[a-z][a-z0-9]*(?:_[a-z0-9]+)+\b/g, (name) => wordsOfName.get(name) ?? name)
 }
 
 function listRows(): CommandRow[] {

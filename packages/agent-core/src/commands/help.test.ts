@@ -30,6 +30,10 @@ describe('the search', () => {
     ['sound effects', 'audio sfx'],
     ['undo', 'undo'],
     ['constructor clip trim', 'clip trim'],
+    ['make the film shorter', 'clip trim'],
+    ['swap two scenes', 'clip reorder'],
+    ['restyle all titles', 'text preset'],
+    ['make a vertical version', 'project canvas'],
   ])('puts the best first for "%s"', (query, name) => {
     expect(searchCommands(query)[0]?.name).toBe(name)
   })
@@ -54,6 +58,11 @@ it('lists the flags of a command with their values', () => {
   expect(help).toContain('  --duration-frames <int> (1–100000000)\n')
   expect(help).toContain('Each run is one Undo step.\n')
   expect(commandHelp(findCommand(['undo'])!.command)).not.toContain('required')
+})
+
+it('tells where null is an answer', () => {
+  const help = commandHelp(findCommand(['clip', 'parent'])!.command)
+  expect(help).toContain('--parent-item-id <text> (required, or null)')
 })
 
 it('tells what goes into JSON', () => {

@@ -159,7 +159,8 @@ function scoreOf(command: CommandRecord, asked: readonly string[], phrases: type
     const stem = stemOf(word)
     const isIn = (words: ReadonlySet<string>) => words.has(word) || words.has(stem)
     if (isIn(name)) {
-      score += 6
+      // Half of all wishes begin with it.
+      score += word === 'make' ? 2 : 6
     } else {
       const targets = SEARCH_SYNONYMS.get(word) ?? SEARCH_SYNONYMS.get(stem) ?? []
       const place = targets.findIndex((target) => target === command.name || name.has(target))
@@ -251,6 +252,7 @@ function notesOf(
 ): string[] {
   const notes = [
     ...(required ? ['required'] : []),
+    ...(required && schemaKinds(node).some(({ type }) => type === 'null') ? ['or null'] : []),
     ...(node.default === undefined ? [] : [`default ${JSON.stringify(node.default)}`]),
     ...rangeOf(node),
   ]

@@ -15,6 +15,7 @@ const host: CommandLineHost = {
     return { receipt }
   },
   readFile: async () => '',
+  docs: (topic) => `About ${topic}`,
 }
 const runFor = vi.fn<NonNullable<Parameters<typeof createCommandMcpServer>[1]>>((_, work) => work())
 const server = createCommandMcpServer(host, runFor)
@@ -47,6 +48,7 @@ it.each<[string, Record<string, unknown> | undefined, boolean, RegExp]>([
     /^quobrix clip trim[\s\S]+\n {2}itemId <text> \(required\)/,
   ],
   ['execute', { command: 'clip trim --help' }, false, /\n {2}frames <int> \(required/],
+  ['execute', { command: 'docs sdk' }, false, /^About sdk$/],
   ['execute', { command: 'help clip' }, false, /^quobrix clip: [\s\S]+\nquobrix clip trim/],
   ['search', { query: 'xyzzy' }, false, /^Nothing matches "xyzzy"/],
   ['search', { query: 'clip', limit: 13 }, true, /^search takes {"query": "what to do"}\.$/],

@@ -20,6 +20,8 @@ export { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
 const MAX_FOUND = 12
 const MAX_STEPS = 24
 const MAX_SHOWN_NAME = 40
+/** Words of the command line that are no commands of the editor. */
+const OWN_WORDS: ReadonlySet<string> = new Set(['help', 'docs', 'check', 'wait', 'toolbelt'])
 /** Clients give up a call that says nothing for a minute. */
 const BETWEEN_NOTICES_MS = 5000
 
@@ -60,7 +62,7 @@ const TOOLS: Tool[] = [
     name: 'execute',
     title: 'Run Quobrix commands',
     description:
-      'Runs a Quobrix command on the open project: {"command": "clip trim", "args": {"itemId": "…", "edge": "end", "frames": 12}}, or several in order as {"steps": […]}. The arguments are the fields that search shows, in camelCase. Each edit is one Undo step in the editor; expectedRevision may be left out. sequence (Main, or the name or ID of a sequence tab) makes a command work in that sequence.',
+      'Runs a Quobrix command on the open project: {"command": "clip trim", "args": {"itemId": "…", "edge": "end", "frames": 12}}, or several in order as {"steps": […]}, where "$1.data.assetId" stands for what the first one answered. The arguments are the fields that search shows, in camelCase; "clip trim --help" tells all of them, "docs" lists the guides. Each edit is one Undo step in the editor; expectedRevision may be left out. sequence (Main, or the name or ID of a sequence tab) makes a command work in that sequence.',
     annotations: { destructiveHint: true },
     inputSchema: {
       type: 'object',
@@ -137,7 +139,7 @@ async function callTool(
     const help = line.endsWith(' --help') && argumentsHelp(line)
     if (help) return answer(help)
     const words = line.split(' ')
-    const { exit, text } = await run(words[0] === 'help' ? words : ['execute', JSON.stringify(data)])
+    const { exit, text } = await run(OWN_WORDS.has(words[0]!) ? words : ['execute', JSON.stringify(data)])
     return answer(withoutBreaks(text), exit !== EXIT.ok)
   }
   return answer(`No tool "${name.slice(0, MAX_SHOWN_NAME)}": the tools are search and execute.`, true)

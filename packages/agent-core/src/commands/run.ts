@@ -27,6 +27,7 @@ export async function runCommandLine(
 async function answer(words: readonly string[], host: CommandLineHost): Promise<CommandLineResult> {
   const [first, ...rest] = words
   if (!first || first === 'help' || HELP_FLAGS.includes(first)) {
+    if (rest[0] === 'engine' && host.engine) return host.engine(['help', ...rest.slice(1)], {})
     const { helpFor, rootHelp } = await loadHelp()
     return rest.length > 0 ? helpFor(rest) : { exit: EXIT.ok, text: rootHelp() }
   }

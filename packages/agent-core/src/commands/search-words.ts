@@ -13,6 +13,8 @@ export const STOP_WORDS: ReadonlySet<string> = new Set([
   'with',
   'my',
   'it',
+  'two',
+  'all',
 ])
 
 /**
@@ -21,7 +23,8 @@ export const STOP_WORDS: ReadonlySet<string> = new Set([
  */
 export const SEARCH_SYNONYMS: ReadonlyMap<string, readonly string[]> = new Map([
   ['cut', ['clip trim', 'clip split', 'speech cut', 'delete']],
-  ['shorten', ['clip trim']],
+  ...each(['shorten', 'shorter', 'longer', 'lengthen'], ['clip trim', 'speech silence']),
+  ...each(['swap', 'exchange', 'rearrange', 'order'], ['clip reorder', 'clip move']),
   ...each(['title', 'headline', 'lower', 'third'], ['graphic create', 'text add']),
   ...each(['kinetic', 'explainer', 'callout', 'gsap', 'three', 'overlay'], ['graphic create']),
   ['typography', ['graphic create', 'text']],
@@ -69,6 +72,7 @@ export const SEARCH_SYNONYMS: ReadonlyMap<string, readonly string[]> = new Map([
   ...each(['rotate', 'resize', 'flip', 'mirror'], ['clip transform']),
   ...each(['bigger', 'larger', 'smaller'], ['clip transform', 'text style']),
   ...each(['font', 'bold', 'italic'], ['text style']),
+  ['restyle', ['text preset', 'text style', 'caption style']],
   ...each(['typo', 'spelling'], ['text update', 'caption text']),
   ...each(['brighter', 'darker', 'contrast', 'saturation'], ['effect add', 'effect look']),
   ...each(['vertical', 'portrait', 'tiktok'], ['project canvas', 'reframe sequence']),
@@ -101,6 +105,8 @@ export const SEARCH_PHRASES: readonly (readonly [phrase: string, commands: reado
   ['mute clip', ['audio volume']],
   ['detach audio', ['clip unlink']],
   ['add voiceover', ['generate voiceover']],
+  ['restyle title', ['text preset', 'text style']],
+  ...['scene', 'shot', 'clip'].map((thing) => [`swap ${thing}`, ['clip reorder']] as const),
   ...['image', 'logo', 'photo', 'picture', 'video'].map(
     (thing) => [`add ${thing}`, ['clip insert', 'media import']] as const,
   ),

@@ -61,12 +61,11 @@ async function readStep(step: unknown, host: CommandLineHost) {
 }
 
 function reportOf({ exit, text }: CommandLineResult, command: unknown): StepReport {
-  if (exit === EXIT.usage) return { ok: false, command, error: text }
   try {
     const report: unknown = JSON.parse(text)
     if (isRecord(report)) return report
   } catch {}
-  return { ok: exit === EXIT.ok, command, text }
+  return exit === EXIT.usage ? { ok: false, command, error: text } : { ok: exit === EXIT.ok, command, text }
 }
 
 function withoutDetails({ data: _, revision: __, ...report }: StepReport): StepReport {

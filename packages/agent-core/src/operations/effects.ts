@@ -51,5 +51,5 @@ export const applyLook = z.strictObject({
   lookId: idSchema,
   intensity: share,
   /** The grade that the look replaces; null adds one. */
-  effectId: idSchema.nullable(),
+  effectId: idSchema.nullable().default(null),
 })

@@ -254,6 +254,8 @@ export const addShape = z.strictObject({
   atFrame: frameSchema,
   durationFrames: lengthInFrames,
   shape: z.enum(SHAPES),
-  box: z.strictObject({ x: boxPlace, y: boxPlace, width: boxSide, height: boxSide }),
+  box: z
+    .strictObject({ x: boxPlace, y: boxPlace, width: boxSide, height: boxSide })
+    .describe("Pixels; x and y lead from the canvas centre to the shape's."),
   style: shapeStyle,
 })

@@ -162,7 +162,8 @@ export const editFootage = {
     reframe_timeline gives the open timeline another shape, aspect 9:16, 1:1, 4:5 or 16:9: the canvas keeps
     its long side and every sequence tab follows. With reframe_timeline layers are laid out again and every
     video and image clip on this timeline is reframed. reframe_timeline changes the project itself:
-    duplicate the project first when the earlier shape is to stay available.
+    duplicate the project first when the earlier shape is to stay available, as quobrix engine checkout
+    does with a project file.
 
     follow_cursor is for a screen recording: it finds the cursor and its clicks and keys zooms (zoom,
     default 2) that ease in as each click lands, follow the cursor, and ease out after hold seconds of quiet

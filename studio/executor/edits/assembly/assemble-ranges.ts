@@ -15,6 +15,7 @@ import { refuseInvalid } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import type { AssetReadSet, HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
+import { isBarLabel } from '../source/bar-markers'
 import { applySourceEdit } from '../source/insert-media'
 import { planMediaInsertion } from '../source/media-insertion'
 import { checkPlacementImpact } from '../source/placement'
@@ -25,9 +26,6 @@ import { type ResolvedSegment, resolveAssemblySegments, speechAssemblyItems } fr
 
 /** The media of the segments, at addresses where they play. */
 type Sources = ReadonlyMap<string, { media: MediaMetadata; url: string }>
-
-/** As fitted music names its bars. */
-const BAR_LABEL = /^Bar \d/
 
 const MAX_NAME = 80
 
@@ -185,10 +183,10 @@ function describeSegment({ assetId, sourceRange, speech }: ResolvedSegment, sour
 /** The frames that fitted music has marked, and its end; music on tracks that the edit moves away does not count. */
 function musicCutFrames(every: 'beats' | 'bars', movingTrackIds: readonly string[]): readonly number[] {
   const { itemById } = ItemsStore.getState()
-  const frames = MarkersStore.getState().markers.flatMap(({ frame, label = '', clipId = '' }) => {
+  const frames = MarkersStore.getState().markers.flatMap(({ frame, label, clipId = '' }) => {
     const clip = itemById.get(clipId)
     const isMusic = clip?.type === 'audio' && !movingTrackIds.includes(clip.trackId)
-    return isMusic && (every === 'beats' || BAR_LABEL.test(label)) ? [frame, itemEnd(clip)] : []
+    return isMusic && (every === 'beats' || isBarLabel(label)) ? [frame, itemEnd(clip)] : []
   })
   if (frames.length > 0) return frames
   return refuseInvalid(

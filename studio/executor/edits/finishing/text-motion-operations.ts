@@ -75,7 +75,9 @@ function checkTextMotion({ itemIds, slot, presetId, settings }: TextMotion): voi
   }
   const looks: readonly string[] = TEXT_MOTION_PRESETS[slot]
   if (!looks.includes(presetId)) {
-    refuseInvalid(`Choose a text motion for the ${slot} slot: ${looks.join(', ')}.`)
+    refuseInvalid(
+      `Choose a text motion for the ${slot} slot: ${looks.join(', ')}. quobrix preset apply puts on all other presets, such as text:slam.`,
+    )
   }
   const fits = ({ textMotion, durationInFrames }: TextItem) => {
     const { durationFrames, offsetFrames = 0 } = motionWith(textMotion?.[slot], presetId, settings)

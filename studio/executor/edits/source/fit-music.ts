@@ -18,6 +18,7 @@ import { importMadeSound } from '../../media/made-sound'
 import { roleLevel, songFades } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
+import { barLabel } from './bar-markers'
 import { applySourceEdit } from './insert-media'
 import { planMediaInsertion } from './media-insertion'
 import { pictureEndFrame } from './picture-end'
@@ -134,7 +135,9 @@ function placeFittedMusic(
   )
   if (inTheWay) {
     const name = outsideText(inTheWay.label || inTheWay.id, MAX_LABEL)
-    refuseInvalid(`That track already holds "${name}" there. Use a new track; nothing was placed.`)
+    refuseInvalid(
+      `That track already holds "${name}" there. Delete it first if this takes its place (quobrix clip delete, ${inTheWay.id}), else use a new track; nothing was placed.`,
+    )
   }
   const { fadeIn, fadeOut } = songFades(atFrame)
   const fields = {
@@ -155,12 +158,12 @@ function markMusic(
   { barFrames, beatFrames }: { barFrames: readonly number[]; beatFrames: readonly number[] },
   every: 'bars' | 'beats',
 ): void {
-  const barAt = new Map(barFrames.map((frame, at) => [frame, at + 1]))
+  const labels = new Map(barFrames.map((frame, at) => [frame, barLabel(at + 1)]))
   addMarkers(
     (every === 'bars' ? barFrames : beatFrames).map((frame) => ({
       frame,
       color: MARKER_COLOR,
-      label: barAt.has(frame) ? `Bar ${barAt.get(frame)}` : undefined,
+      label: labels.get(frame),
       clipId,
     })),
   )

@@ -10,6 +10,7 @@ import { importMadeSound, soundFile } from '../../media/made-sound'
 import { SOUND_MAKER_PROVIDER } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
+import { isBarLabel } from './bar-markers'
 import { pictureEndFrame } from './picture-end'
 import { placeAudio } from './place-audio'
 import { resolvePlacementTrack } from './placement'
@@ -88,13 +89,12 @@ function soundPlacementFrames(
   )
 }
 
-/** The markers of bars have a name. */
 function markedFrames(on: 'beats' | 'bars', compositionId: string | null): number[] {
   const canvas = workingCanvas(compositionId)
   const frames = musicMarkerFrames(pictureEndFrame(canvas) ?? canvas.maxFrame)
   if (on === 'beats') return frames
   const bars = new Set(
-    MarkersStore.getState().markers.flatMap(({ frame, label }) => (label?.startsWith('Bar ') ? frame : [])),
+    MarkersStore.getState().markers.flatMap(({ frame, label }) => (isBarLabel(label) ? frame : [])),
   )
   return frames.filter((frame) => bars.has(frame))
 }

@@ -8,7 +8,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
-import { moveItems } from '@/editing/clips/move'
+import { reorderItems } from '@/editing/clips/move'
 import { rippleTrackIds } from '@/editing/clips/ripple'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { runAgentEdit } from '../../core/edit-transaction'
@@ -42,7 +42,7 @@ export async function reorderClips({ callId, args }: ToolCall<'reorder_clips'>):
       runAgentEdit(callId, summary, () => {
         const { positions, removedTransitionIds: removed, stayed: over } = prepareReorder(itemIds)
         accepted(removeTransitions(removed))
-        accepted(moveItems(positions))
+        accepted(reorderItems(positions))
         return {
           positions,
           removedTransitionIds: removed,
@@ -118,7 +118,7 @@ function clipsLeftBehind(positions: readonly BlockPosition[]): TimelineItem[] {
   return items.filter(
     (item) =>
       !places.has(item.id) &&
-      !followsItsClip(item) &&
+      item.type !== 'subtitle' &&
       (item.from > start || itemEnd(item) < end) &&
       moved.some((clip) => item.from < itemEnd(clip) && clip.from < itemEnd(item)),
   )

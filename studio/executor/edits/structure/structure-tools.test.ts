@@ -6,6 +6,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import type { CaptionItem } from '@/document/records'
 import { linkItems } from '@/editing/clips/links'
 import { splitItem } from '@/editing/clips/split'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -64,7 +65,20 @@ it('copies keys and inner transitions with the block', async () => {
 })
 
 it('reorders a run with the titles over it, whose broken transitions go', async () => {
-  ItemsStore.getState()._addItems([makeClip('banner', 'V4', 90, 110, { type: 'text', text: 'Hi' })])
+  const cues = [1, 4, 6].map((startSeconds) => ({
+    id: `${startSeconds}`,
+    startSeconds,
+    endSeconds: startSeconds + 1,
+    text: '',
+  }))
+  ItemsStore.getState()._addItems([
+    makeClip('banner', 'V4', 90, 110, { type: 'text', text: 'Hi' }),
+    makeClip('lines', 'V5', 0, 400, {
+      type: 'subtitle',
+      source: { type: 'subtitle-import' },
+      cues,
+    } as object),
+  ])
   TransitionsStore.getState().setTransitions([makeCrossfade('a', 'b'), makeCrossfade('b', 'c')])
   const reordered = await call('reorder_clips', { itemIds: ['c', 'a', 'b'] })
   expect(reordered).toMatchObject({
@@ -73,6 +87,12 @@ it('reorders a run with the titles over it, whose broken transitions go', async 
     data: { removedTransitionIds: ['b-c'], stayedOverClips: [{ id: 'banner', from: 90 }] },
   })
   expect(starts('c', 'a', 'b', 'late', 'title')).toEqual([0, 90, 190, 300, 90])
+  const lines = item('lines') as CaptionItem
+  expect(lines.cues.map(({ id, startSeconds }) => [id, startSeconds])).toEqual([
+    ['6', 1],
+    ['1', 4],
+    ['4', 7],
+  ])
   expect(TransitionsStore.getState().transitions.map(({ id }) => id)).toEqual(['a-b'])
   stepEditorHistory('undo')
   expect(starts('a', 'b', 'c')).toEqual([0, 100, 150])

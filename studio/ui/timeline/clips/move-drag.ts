@@ -10,7 +10,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { formatFrameDelta } from '@/document/values/timecode'
 import { followsItsClip } from '@/editing/clips/cuts'
-import { duplicateItems, moveItems, moveItemsWithTracks } from '@/editing/clips/move'
+import { duplicateItems, moveItems, moveItemsWithTracks, reorderItems } from '@/editing/clips/move'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { readTrackRows, type TrackRow } from '@/editing/interaction/track-rows'
 import { scrollToItems } from '@/editing/interaction/viewport'
@@ -113,7 +113,8 @@ function commitMove(moving: readonly TimelineItem[], plan: MovePlan): void {
   )
   if (!isMoved) return
   const moves = [...own, ...plan.others]
-  if (plan.tracks === ItemsStore.getState().tracks) moveItems(moves)
+  if (plan.others.length > 0) reorderItems(moves)
+  else if (plan.tracks === ItemsStore.getState().tracks) moveItems(moves)
   else moveItemsWithTracks(plan.tracks, moves)
 }
 
