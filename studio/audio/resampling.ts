@@ -15,9 +15,19 @@ export function resamplingReach(step: number): number {
   return Math.ceil(REACH / bandwidth(step)) + 1
 }
 
+/** The source samples that so many resampled ones from a position on are made of. */
+export function resampledPart(
+  position: number,
+  step: number,
+  length: number,
+): { first: number; length: number } {
+  const reach = resamplingReach(step)
+  return { first: Math.floor(position) - reach, length: Math.ceil(length * step) + 2 * reach + 1 }
+}
+
 /**
  * Fills the output with the source read every `step` samples from `position` on. The source must hold
- * `resamplingReach` samples around each place; what it lacks counts as silence.
+ * the `resampledPart`; what it lacks counts as silence.
  */
 export function resample(source: Float32Array, position: number, step: number, output: Float32Array): void {
   const scale = bandwidth(step)

@@ -15,7 +15,7 @@ import type { CustomShaderDefinition } from './records/effects'
 import type { TimelineItem } from './records/items'
 import type { Marker } from './records/markers'
 import type { Scene3DSettings } from './records/scene-3d'
-import type { AudioEqSettings } from './records/sound'
+import type { AudioDucking, AudioEqSettings } from './records/sound'
 import type { Transition } from './records/transitions'
 
 export type * from './records/animation'
@@ -111,6 +111,8 @@ export interface StoredTimeline {
   scrollPosition?: number
   /** Every distinct cue list once; the `transcript.cues` of caption items hold its index. */
   transcriptCues?: CaptionCue[][]
+  /** The same of the `audioDucking.voicedRanges` of voices. */
+  voicedRanges?: NonNullable<AudioDucking['voicedRanges']>[]
 }
 
 /** The open project, gathered from the stores. */

@@ -6,7 +6,7 @@ export async function yieldToBrowserEventLoop(): Promise<void> {
 }
 
 /** How long work may hold the page before others get their turn. */
-const SLICE_MS = 10
+export const SLICE_MS = 10
 
 /** Takes work that pauses now and then to its end, without keeping the page from its own. */
 export async function runInSlices<Result>(work: Generator<void, Result>): Promise<Result> {

@@ -107,12 +107,12 @@ export class StorageBlocks {
   }
 }
 
-export function joinBlocks(blocks: readonly StereoBlock[]): StereoBlock {
+export function joinBlocks(blocks: readonly Readonly<StereoBlock>[]): StereoBlock {
   return runAtOnce(joinInSteps(blocks))
 }
 
 /** Pauses between blocks: a song takes a third of a second. */
-export function* joinInSteps(blocks: readonly StereoBlock[]): Generator<void, StereoBlock> {
+export function* joinInSteps(blocks: readonly Readonly<StereoBlock>[]): Generator<void, StereoBlock> {
   const length = blocks.reduce((sum, [left]) => sum + left.length, 0)
   const joined: StereoBlock = [new Float32Array(length), new Float32Array(length)]
   let at = 0

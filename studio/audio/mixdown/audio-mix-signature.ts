@@ -10,7 +10,7 @@ const HEARD_FIELDS = [
   ...['volume', 'audioGainLeft', 'audioGainRight', 'audioPan', 'embeddedAudioMuted', 'soundRole'],
   ...['fadeIn', 'fadeOut', 'audioFadeIn', 'audioFadeOut'],
   ...['audioFadeInCurve', 'audioFadeOutCurve', 'audioFadeInCurveX', 'audioFadeOutCurveX'],
-  ...['audioPitchSemitones', 'audioPitchCents', 'audioEffects', 'audioDucking'],
+  ...['audioPitchSemitones', 'audioPitchCents', 'audioEffects'],
 ] as const
 
 /** An edit replaces the items that it changes, a few of thousands. */
@@ -47,7 +47,13 @@ function heardText(item: TimelineItem): string {
   let text = heardTexts.get(item)
   if (text === undefined) {
     const fields = HEARD_FIELDS.map((name) => (item as TimelineItem & Fields)[name])
-    text = JSON.stringify([...fields, Object.entries(item).filter(([name]) => name.startsWith('audioEq'))])
+    // The voice of an hour is long, and the same in all pieces of it.
+    const ducking = { ...item.audioDucking, voicedRanges: item.audioDucking?.voicedRanges?.length }
+    text = JSON.stringify([
+      ...fields,
+      ducking,
+      Object.entries(item).filter(([name]) => name.startsWith('audioEq')),
+    ])
     heardTexts.set(item, text)
   }
   return text

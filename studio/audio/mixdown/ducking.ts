@@ -1,9 +1,10 @@
 import { firstPlace } from '@/base/binary-search'
 import { firstOf, lastOf } from '@/base/known-entries'
 import { isSameData } from '@/document/values/same-data'
+import type { SourceRange } from '@/storage/records'
 import { decibelsToGain } from '../gains'
 import type { DuckingSpan } from '../records'
-import { frameOfSource } from './segment-time'
+import { frameOfSource, sourceSecondAt } from './segment-time'
 import type { AudioSegment, DuckingVoice, SoundPath } from './sound-plan'
 
 const DEFAULT_ATTACK_SECONDS = 0.08
@@ -74,12 +75,6 @@ function duckingSpan(segment: AudioSegment, fps: number): DuckingSpan {
     targetTrackIds,
     voicedRanges,
   } = firstOf(stages).item.audioDucking ?? {}
-  const spans = voicedRanges?.flatMap(({ start, end }): Range[] => {
-    const frames = [frameOfSource(segment, start, fps), frameOfSource(segment, end, fps)]
-    const from = Math.max(startFrame, Math.min(...frames))
-    const to = Math.min(endFrame, Math.max(...frames))
-    return from < to ? [[from, to]] : []
-  })
   return {
     itemId,
     trackId: firstOf(path).trackId,
@@ -89,8 +84,22 @@ function duckingSpan(segment: AudioSegment, fps: number): DuckingSpan {
     attackFrames: (attackSec ?? DEFAULT_ATTACK_SECONDS) * fps,
     releaseFrames: (releaseSec ?? DEFAULT_RELEASE_SECONDS) * fps,
     ...(targetTrackIds && { targetTrackIds }),
-    spans: spans?.sort(([a], [b]) => a - b) ?? [[startFrame, endFrame]],
+    spans: voicedRanges?.length ? voicedFrames(segment, voicedRanges, fps) : [[startFrame, endFrame]],
   }
+}
+
+function voicedFrames(segment: AudioSegment, voicedRanges: readonly SourceRange[], fps: number): Range[] {
+  const { startFrame, endFrame } = segment
+  const played = [startFrame, endFrame].map((frame) => sourceSecondAt(segment, frame, fps))
+  const [first, last] = [Math.min(...played), Math.max(...played)]
+  return voicedRanges
+    .filter(({ start, end }) => start < last && end > first)
+    .map(({ start, end }): Range => {
+      const frames = [frameOfSource(segment, start, fps), frameOfSource(segment, end, fps)]
+      return [Math.max(startFrame, Math.min(...frames)), Math.min(endFrame, Math.max(...frames))]
+    })
+    .filter(([from, to]) => from < to)
+    .sort(([a], [b]) => a - b)
 }
 
 function continues(span: DuckingSpan, before: DuckingSpan): boolean {

@@ -1,11 +1,13 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { firstOf } from '@/base/known-entries'
+import { joinBlocks } from '../decode/storage-blocks'
 import { AudioEffectChain, type RunUp } from '../effects/effect-chain'
 import { LEARNING_SECONDS } from '../effects/noise-floor'
+import { TimeStretcher } from '../effects/time-stretcher'
 import { applyGainCurve } from './control-curve'
 import { duckingGainAt, voicesFor } from './ducking'
 import { MIX_RATE } from './mix-format'
-import { sourceSecondAt, stageFrameAt } from './segment-time'
+import { frameToSample, playedSecondAt, sourceSecondAt, stageFrameAt, stretchOf } from './segment-time'
 import { lineEnd, lineStart, type SoundLine } from './sound-lines'
 import type { AudioSegment, DuckingVoice } from './sound-plan'
 import { applyStage, heardEffects, keyedMixes, type SoundStage } from './sound-stage'
@@ -17,10 +19,9 @@ import {
   type SoundStream,
   stretched,
   withEffects,
+  withoutStart,
 } from './sound-stream'
 
-/** Frames become samples a little early rather than one late by a rounding. */
-const ROUNDING = 1e-6
 /** An equaliser has settled on a sound within this time. */
 const EQUALISER_SAMPLES = 0.1 * MIX_RATE
 const LESSON_SAMPLES = LEARNING_SECONDS * MIX_RATE
@@ -57,13 +58,26 @@ export class LineReader {
     })
   }
 
-  /** What the effects of a stage hear before an output sample, to sound there as if they had run all along. */
-  async readRunUp(stage: number, chain: AudioEffectChain, sample: number): Promise<RunUp> {
+  /**
+   * What the effects of a stage hear before an output sample, to sound there as if they had run all along. While somebody
+   * plays, the sample moves on as this takes time: the answer holds the one at which they can begin.
+   */
+  async readRunUp(
+    stage: number,
+    chain: AudioEffectChain,
+    nextSample: () => number,
+  ): Promise<RunUp & { sample: number }> {
     const memory = Math.round(chain.memorySeconds * MIX_RATE)
-    const heard = Math.min(memory, sample - this.firstSample)
-    const lesson = chain.learns && heard < memory ? await this.readLesson(stage) : undefined
-    if (heard <= 0) return { lesson }
-    return { lesson, heard: await readSound(this.behind(stage, sample - heard), heard) }
+    const start = Math.max(this.firstSample, nextSample() - memory)
+    const known = nextSample() - start
+    const lesson = chain.learns && known < memory ? await this.readLesson(stage) : undefined
+    if (known <= 0) return { lesson, sample: nextSample() }
+    const sound = this.behind(stage, start)
+    const heard = await readSound(sound, known)
+    const sample = nextSample()
+    const missed = sample - start - known
+    if (missed <= 0) return { lesson, heard, sample }
+    return { lesson, heard: joinBlocks([heard, await readSound(sound, missed)]), sample }
   }
 
   /** The place of an output sample in a stage's clip, as if nobody had cut it. */
@@ -98,7 +112,7 @@ export class LineReader {
     if (effects.length === 0) return source
     const chain = new AudioEffectChain(MIX_RATE, effects)
     const begin = async () => {
-      const runUp = await this.readRunUp(index, chain, sample)
+      const runUp = await this.readRunUp(index, chain, () => sample)
       runAtOnce(chain.listen(runUp, this.clipSampleAt(index, sample)))
     }
     const mixesAt = this.byPiece((piece) => {
@@ -114,12 +128,7 @@ export class LineReader {
   private openEqualised(sample: number): SoundStream {
     const before = Math.max(0, Math.min(EQUALISER_SAMPLES, sample - this.firstSample))
     const sound = equalised(this.openSources(sample - before), firstOf(this.line.pieces).audioEqStages)
-    let isSettled = before === 0
-    return async (left, right) => {
-      if (!isSettled) await readSound(sound, before)
-      isSettled = true
-      await sound(left, right)
-    }
+    return withoutStart(sound, before)
   }
 
   /** All sources in their places. */
@@ -157,10 +166,19 @@ export class LineReader {
   }
 
   private async openSource(source: AudioSegment, sample: number): Promise<SoundStream> {
-    const pitch = 2 ** (source.pitchShiftSemitones / 12)
-    const second = (sample / MIX_RATE - source.entryFrame / this.fps) * source.speed
-    const played = await playedSource(source, this.files, second, pitch)
-    const sound = source.speed === pitch ? played : stretched(played, source.speed / pitch)
+    const { pitch, tempo } = stretchOf(source)
+    const open = (place: number, input = 0) => {
+      const second = playedSecondAt(source, place, this.fps) + (input * pitch) / MIX_RATE
+      return playedSource(source, this.files, second, pitch)
+    }
+    let sound: SoundStream
+    if (tempo === 1) sound = await open(sample)
+    else {
+      // Counted from where the source began, so that it sounds the same wherever one listens in.
+      const start = frameToSample(source.startFrame, this.fps)
+      const stretcher = new TimeStretcher(tempo, sample - start)
+      sound = stretched(await open(start, stretcher.inputStart), stretcher)
+    }
     if (source.fades.length === 0) return sound
     let at = sample
     return async (left, right) => {
@@ -217,10 +235,6 @@ export class LineReader {
       return current
     }
   }
-}
-
-function frameToSample(frame: number, fps: number): number {
-  return Math.floor((frame * MIX_RATE) / fps + ROUNDING)
 }
 
 export function addInto(channel: Float32Array, samples: Float32Array, at: number): void {

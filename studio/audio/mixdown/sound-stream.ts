@@ -1,15 +1,13 @@
 import type { AudioEqSettings } from '@/document/records'
 import { isAudioEqAudible } from '@/document/values/audio-eq'
 import { type AudioEffectChain, EFFECT_BLOCK, type StereoSound } from '../effects/effect-chain'
-import { STRETCH_BLOCK, TimeStretcher } from '../effects/time-stretcher'
-import { resample, resamplingReach } from '../resampling'
+import { STRETCH_BLOCK, type TimeStretcher } from '../effects/time-stretcher'
+import { resample, resampledPart } from '../resampling'
 import { fillCurve } from './control-curve'
 import { Equaliser } from './equaliser'
 import { MIX_RATE } from './mix-format'
+import { playedPosition } from './segment-time'
 import type { AudioSegment } from './sound-plan'
-
-/** Of a sample. */
-const ROUNDING = 1e-4
 
 /** Where the sounds of media are read from. */
 export interface SoundFiles {
@@ -23,7 +21,7 @@ export type SoundStream = (left: Float32Array, right: Float32Array) => Promise<v
 
 /**
  * A clip's source as it is played, at its own speed but for `pitch`, which also makes it faster.
- * `start` is the first sample, in source seconds from where the clip begins.
+ * `start` is its first sample, as `playedSecondAt` counts them.
  */
 export async function playedSource(
   segment: AudioSegment,
@@ -33,8 +31,7 @@ export async function playedSource(
 ): Promise<SoundStream> {
   const rate = await files.sampleRateOf(segment)
   const step = (rate / MIX_RATE) * pitch
-  // Backward the samples are counted down from the file's start, so that both ways go up.
-  const startPosition = (start + (segment.isReversed ? -segment.source.end : segment.source.start)) * rate
+  const startPosition = playedPosition(start, rate, step)
 
   const read = async (first: number, left: Float32Array, right: Float32Array) => {
     if (!segment.isReversed) return files.read(segment, first, left, right)
@@ -45,19 +42,16 @@ export async function playedSource(
 
   let taken = 0
   if (step === 1) {
-    // Pieces of one sound that lie between two samples all go to the same side.
-    const first = Math.round(startPosition - ROUNDING)
     return async (left, right) => {
-      await read(first + taken, left, right)
+      await read(startPosition + taken, left, right)
       taken += left.length
     }
   }
   return async (left, right) => {
     const position = startPosition + taken * step
-    const first = Math.floor(position) - resamplingReach(step)
-    const count = Math.ceil(left.length * step) + 2 * resamplingReach(step) + 1
-    const sourceLeft = new Float32Array(count)
-    const sourceRight = new Float32Array(count)
+    const { first, length } = resampledPart(position, step, left.length)
+    const sourceLeft = new Float32Array(length)
+    const sourceRight = new Float32Array(length)
     await read(first, sourceLeft, sourceRight)
     resample(sourceLeft, position - first, step, left)
     resample(sourceRight, position - first, step, right)
@@ -65,13 +59,12 @@ export async function playedSource(
   }
 }
 
-/** The same sound at another pace and its own pitch. */
-export function stretched(source: SoundStream, tempo: number): SoundStream {
-  const stretcher = new TimeStretcher(tempo)
+/** The same sound at another pace and its own pitch, from the first sample that the stretcher takes. */
+export function stretched(source: SoundStream, stretcher: TimeStretcher): SoundStream {
   const blockLeft = new Float32Array(STRETCH_BLOCK)
   const blockRight = new Float32Array(STRETCH_BLOCK)
   let used = STRETCH_BLOCK
-  return async (left, right) => {
+  const blocks: SoundStream = async (left, right) => {
     for (let at = 0; at < left.length; ) {
       if (used === STRETCH_BLOCK) {
         const inputLeft = new Float32Array(stretcher.missing)
@@ -87,6 +80,17 @@ export function stretched(source: SoundStream, tempo: number): SoundStream {
       used += count
       at += count
     }
+  }
+  return withoutStart(blocks, stretcher.surplus)
+}
+
+/** The sound without its first samples, which only what comes later depends on. */
+export function withoutStart(source: SoundStream, samples: number): SoundStream {
+  let hasBegun = samples === 0
+  return async (left, right) => {
+    if (!hasBegun) await readSound(source, samples)
+    hasBegun = true
+    await source(left, right)
   }
 }
 

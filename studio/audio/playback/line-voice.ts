@@ -190,7 +190,7 @@ export class LineVoice {
       const { transport, lag, input, loadWindow, open } = this
       this.players.set(
         source,
-        new SourcePlayer(this.withinLine(source), transport, lag, input, loadWindow, open),
+        new SourcePlayer(this.withinLine(source), source.startFrame, transport, lag, input, loadWindow, open),
       )
     }
   }
@@ -218,14 +218,18 @@ export class LineVoice {
     const startSoon = () => Math.max(this.startTime, this.context.currentTime + LEAD_SECONDS + lag)
     const sampleAt = (time: number) => Math.round((frameAtTime(transport, time) / transport.fps) * MIX_RATE)
     const reader = new LineReader(line, new WindowFiles(loadWindow), transport.fps)
+    const nextSample = () => sampleAt(startSoon())
     let runUp: RunUp = {}
+    let sample = nextSample()
     if (transport.rate === 1) {
       await loadStart(line, frameAtTime(transport, startSoon()), transport.fps, loadWindow)
-      runUp = await reader.readRunUp(index, chain, sampleAt(startSoon()))
+      const { sample: next, ...heard } = await reader.readRunUp(index, chain, nextSample)
+      runUp = heard
+      sample = next
     }
-    const time = startSoon()
     const { graph, effectsLag } = this.stages[index]!
-    const clipSample = reader.clipSampleAt(index, sampleAt(time))
+    const time = soundTimeOf(transport, (sample * transport.fps) / MIX_RATE)
+    const clipSample = reader.clipSampleAt(index, sample)
     graph.tellEffects({ type: 'seek', clipSample, startTime: time - effectsLag, runUp })
   }
 

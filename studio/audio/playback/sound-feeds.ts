@@ -1,6 +1,7 @@
 import { mapTuple } from '@/base/map-tuple'
-import { STRETCH_WINDOW } from '../effects/time-stretcher'
+import { STRETCH_WINDOW, TimeStretcher } from '../effects/time-stretcher'
 import { MIX_RATE } from '../mixdown/mix-format'
+import { resamplingReach } from '../resampling'
 import { buildReverseSlice, planReverseSlice } from './reverse-slices'
 import type { StretchMessage, StretchSettings } from './stretch-messages'
 import { createStretchNode, loadStretchWorklet } from './stretch-node'
@@ -24,6 +25,8 @@ export interface SourceWindow {
 
 /** Plays a source from one place on, window after window. */
 export interface SoundFeed {
+  /** Source seconds before the first sound that shape it. */
+  readonly runUp?: number
   /** Source seconds behind the end that shape the last samples. */
   readonly overrun?: number
   /** Comes before the first plan. */
@@ -102,47 +105,65 @@ export class ReverseFeed implements SoundFeed {
 
 /** At another tempo than its pitch tells, in either direction. */
 export class StretchFeed implements SoundFeed {
-  readonly overrun = STRETCH_WINDOW / MIX_RATE
+  readonly runUp: number
+  readonly overrun: number
   private node: AudioWorkletNode | null = null
 
   constructor(
     private readonly destination: AudioNode,
     /** Below 0 backward. */
     private readonly pace: number,
-    private readonly settings: Omit<StretchSettings, 'startTime'>,
-  ) {}
+    private readonly settings: Omit<StretchSettings, 'startTime' | 'from'>,
+    private readonly startTime: number,
+    /** The stretched sample that sounds at a time. */
+    private readonly sampleAt: (time: number) => number,
+  ) {
+    const { tempo, pitch } = settings
+    const from = sampleAt(startTime)
+    const { inputStart } = new TimeStretcher(tempo, from)
+    this.runUp = ((from * tempo - inputStart) * pitch + resamplingReach(pitch)) / MIX_RATE
+    this.overrun = (STRETCH_WINDOW * pitch + resamplingReach(pitch)) / MIX_RATE
+  }
 
   prepare(): Promise<void> {
     return loadStretchWorklet(this.destination.context)
   }
 
-  plan(window: SourceWindow, place: SourcePlace): SourcePlace {
+  plan(window: SourceWindow, { second, time }: SourcePlace): SourcePlace {
     const { buffer, bufferStart, start, end, isLast } = window
-    // Once it runs, the node itself passes over what is late.
-    const { second, time } = this.node ? place : caughtUp(place, this.pace, this.destination.context)
     const [from, to] = this.pace > 0 ? [second, end] : [start, second]
     if (from >= to) return { second, time }
-    if (!this.node) {
-      this.node = createStretchNode(this.destination.context, { ...this.settings, startTime: time })
-      this.node.connect(this.destination)
-    }
-    const first = Math.round((from - bufferStart) * buffer.sampleRate)
-    const last = Math.round((to - bufferStart) * buffer.sampleRate)
+    this.node ??= this.startNode()
+    const { tempo, pitch } = this.settings
+    const { sampleRate } = buffer
+    const [first, last] = [Math.round(from * sampleRate), Math.round(to * sampleRate)]
+    const offset = Math.round(bufferStart * sampleRate)
     const [left, right] = mapTuple([0, 1], (channel) => {
-      const samples = buffer.getChannelData(channel).slice(first, last)
+      const samples = buffer.getChannelData(channel).slice(first - offset, last - offset)
       if (this.pace < 0) samples.reverse()
       if (!isLast) return samples
-      const ended = new Float32Array(samples.length + STRETCH_TAIL_SAMPLES * Math.ceil(this.settings.tempo))
+      const ended = new Float32Array(samples.length + STRETCH_TAIL_SAMPLES * Math.ceil(tempo * pitch))
       ended.set(samples)
       return ended
     })
-    this.post({ type: 'sound', left, right })
+    this.post({ type: 'sound', first: this.pace > 0 ? first : -last, left, right })
     return { second: this.pace > 0 ? to : from, time: time + (to - from) / Math.abs(this.pace) }
   }
 
   stop(): void {
     this.post({ type: 'dispose' })
     this.node?.disconnect()
+  }
+
+  /** The node itself passes over what comes late. */
+  private startNode(): AudioWorkletNode {
+    const { context } = this.destination
+    const soonest = context.currentTime + LEAD_SECONDS
+    const startTime = Math.max(this.startTime, Math.ceil(soonest * context.sampleRate) / context.sampleRate)
+    const from = this.sampleAt(startTime)
+    const node = createStretchNode(context, { ...this.settings, startTime, from })
+    node.connect(this.destination)
+    return node
   }
 
   private post(message: StretchMessage): void {

@@ -1,5 +1,11 @@
 import { MIX_RATE } from '../mixdown/mix-format'
-import { sourceSecondAt, stageFrameAt } from '../mixdown/segment-time'
+import {
+  frameToSample,
+  playedPosition,
+  sourceSecondAt,
+  stageFrameAt,
+  stretchOf,
+} from '../mixdown/segment-time'
 import { isSameSound } from '../mixdown/sound-lines'
 import type { AudioSegment } from '../mixdown/sound-plan'
 import { stageGains } from '../mixdown/sound-stage'
@@ -77,7 +83,9 @@ export class SourcePlayer {
   private isStopped = false
 
   constructor(
-    public source: AudioSegment,
+    private source: AudioSegment,
+    /** Where the source began to sound, which may be before what is heard of it. */
+    originFrame: number,
     private readonly transport: Transport,
     /** Seconds from here to what is heard. */
     private readonly lag: number,
@@ -93,8 +101,12 @@ export class SourcePlayer {
     this.gate = new GainNode(destination.context, { gain: 0 })
     this.gate.connect(destination)
     this.fade = new PlannedParam(this.gate.gain)
-    this.feed = this.createFeed()
-    this.place = { second: this.secondAt(this.startTime), time: this.startTime - lag }
+    this.feed = this.createFeed(originFrame)
+    const { runUp = 0 } = this.feed
+    this.place = {
+      second: this.secondAt(this.startTime) + (this.isForward ? -runUp : runUp),
+      time: this.startTime - lag - runUp / this.pace,
+    }
     this.setEnd()
   }
 
@@ -198,14 +210,27 @@ export class SourcePlayer {
     this.onSound()
   }
 
-  private createFeed(): SoundFeed {
-    const { speed, pitchShiftSemitones } = this.source
-    const pitch = 2 ** (pitchShiftSemitones / 12)
-    if (speed === pitch) {
-      return this.isForward ? new ForwardFeed(this.gate, this.pace) : new ReverseFeed(this.gate, this.pace)
+  private createFeed(originFrame: number): SoundFeed {
+    const { isForward, transport, lag, startTime } = this
+    const { fps, rate } = transport
+    const { pitch, tempo } = stretchOf(this.source)
+    if (tempo === 1) {
+      return isForward ? new ForwardFeed(this.gate, this.pace) : new ReverseFeed(this.gate, this.pace)
     }
-    const settings = { tempo: speed / pitch, rate: pitch * Math.abs(this.transport.rate) }
-    return new StretchFeed(this.gate, this.isForward ? this.pace : -this.pace, settings)
+    // As in an export; backward there is none to follow.
+    const frame =
+      rate > 0 ? (frameToSample(originFrame, fps) * fps) / MIX_RATE : frameAtTime(transport, startTime)
+    const second = sourceSecondAt(this.source, frame, fps)
+    const settings = {
+      position: playedPosition(isForward ? second : -second, MIX_RATE, pitch),
+      pitch,
+      tempo,
+      rate: Math.abs(rate),
+    }
+    const sampleAt = (time: number) =>
+      Math.round((Math.abs(frameAtTime(transport, time + lag) - frame) / fps) * MIX_RATE)
+    const pace = isForward ? this.pace : -this.pace
+    return new StretchFeed(this.gate, pace, settings, startTime - lag, sampleAt)
   }
 
   private async fillSound(): Promise<void> {
@@ -233,7 +258,9 @@ export class SourcePlayer {
       this.isOver = true
       return null
     }
-    const length = windowLength(this.pace, this.hasSound ? NEXT_WINDOW_SECONDS : FIRST_WINDOW_SECONDS)
+    const length = this.hasSound
+      ? windowLength(this.pace, NEXT_WINDOW_SECONDS)
+      : windowLength(this.pace, FIRST_WINDOW_SECONDS) + (this.feed.runUp ?? 0)
     const target = isForward ? second : Math.max(exitSecond, second - length)
     const wanted = (isForward ? length : second - target) + 2 * WINDOW_EDGE_SECONDS
     const loaded = await this.loadWindow(this.source, target, wanted).catch(() => null)

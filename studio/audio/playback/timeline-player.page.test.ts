@@ -76,7 +76,8 @@ it.each([
 })
 
 describe('a timeline sounds as it is exported', () => {
-  const music = () => sumOf(sine(220, -20, 3), sine(3100, -26, 3), noise(-40, 3, 7))
+  const music = (seconds = 3) =>
+    sumOf(sine(220, -20, seconds), sine(3100, -26, seconds), noise(-40, seconds, 7))
   const effect = (type: AudioEffectType) => ({
     id: type,
     type,
@@ -101,9 +102,6 @@ describe('a timeline sounds as it is exported', () => {
     height: 180,
     durationInFrames: 72,
   }
-
-  const isStretched = (composition: ExportComposition) =>
-    planSound(composition).segments.some(({ speed }) => speed !== 1)
 
   it.each<[string, ExportComposition]>([
     ['plain', one({})],
@@ -133,6 +131,17 @@ describe('a timeline sounds as it is exported', () => {
       one({ audioEffects: [effect('noise-reduction'), effect('chorus'), effect('compressor')] }),
     ],
     ['faster', one({ speed: 1.5, durationInFrames: 60 })],
+    [
+      'faster for long, through a room',
+      compositionOf([
+        soundClip('a', music(18), { speed: 1.3, durationInFrames: 400, audioEffects: [effect('reverb')] }),
+      ]),
+    ],
+    ['higher for long', compositionOf([soundClip('a', music(14), { audioPitchSemitones: 3 })])],
+    [
+      'lower, slower and reversed',
+      one({ audioPitchSemitones: -5, speed: 0.8, isReversed: true, sourceEnd: 90 }),
+    ],
     ['reversed', one({ isReversed: true, sourceEnd: 90, audioFadeIn: 1 })],
     ['with speed keys', one({}, { keyframes: [lane('speedRamp', key(0, 0.5), key(90, 1.4))] })],
     [
@@ -172,15 +181,14 @@ describe('a timeline sounds as it is exported', () => {
     ],
   ])('%s', async (_name, composition) => {
     const mix = await canvasAudio.processAudio(composition, new AbortController().signal)
-    for (const frame of [0, 37]) {
+    for (const frame of [0, 37, 331]) {
+      if (frame >= composition.durationInFrames) continue
       const [left] = await hear(composition, frame, 1)
       const exported = mix!.samples[0]!.subarray((frame / FIXTURE_FPS) * TEST_RATE)
       const end = Math.min(left!.length, exported.length) / TEST_RATE - 0.06
       const difference = left!.map((sample, i) => sample - (exported[i] ?? 0))
       const level = rmsDb(exported, 0.06, end)
-      // What is stretched meets itself at other places when it begins later.
-      if (frame > 0 && isStretched(composition)) expect(rmsDb(left!, 0.06, end)).toBeCloseTo(level, 0)
-      else expect(rmsDb(difference, 0.06, end) - level, `from frame ${frame}`).toBeLessThan(-40)
+      expect(rmsDb(difference, 0.06, end) - level, `from frame ${frame}`).toBeLessThan(-60)
     }
   })
 })

@@ -1,7 +1,9 @@
+import { SLICE_MS, yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { AudioEffectChain } from '../effects/effect-chain'
 import { LEARNING_SECONDS } from '../effects/noise-floor'
+import { STRETCH_RUN_UP } from '../effects/time-stretcher'
 import { MIX_RATE } from '../mixdown/mix-format'
-import { sourceSecondAt } from '../mixdown/segment-time'
+import { sourceSecondAt, stretchOf } from '../mixdown/segment-time'
 import type { SoundLine } from '../mixdown/sound-lines'
 import type { AudioSegment } from '../mixdown/sound-plan'
 import { heardEffects } from '../mixdown/sound-stage'
@@ -27,8 +29,10 @@ export async function loadStart(
     sounding.map((source) => {
       const second = Math.max(0, sourceSecondAt(source, frame, fps))
       const { start, length } = firstWindow(second, source.speed, !source.isReversed)
-      const before = Math.min(start, source.isReversed ? 0 : heard * source.speed)
-      const after = source.isReversed ? heard * source.speed : 0
+      const isStretched = stretchOf(source).tempo !== 1
+      const runUp = (heard + (isStretched ? STRETCH_RUN_UP / MIX_RATE : 0)) * source.speed
+      const before = source.isReversed ? 0 : Math.min(start, runUp)
+      const after = source.isReversed ? runUp : 0
       return loadWindow(source, start - before, before + length + after + spareSeconds * source.speed).catch(
         () => {},
       )
@@ -38,6 +42,8 @@ export async function loadStart(
 
 /** Sounds as the preview decodes them, for the streams of the mixdown. */
 export class WindowFiles implements SoundFiles {
+  private since = performance.now()
+
   constructor(private readonly loadWindow: LoadWindow) {}
 
   async sampleRateOf(): Promise<number> {
@@ -50,6 +56,11 @@ export class WindowFiles implements SoundFiles {
     const from = Math.max(0, first)
     const end = first + left.length
     if (from >= end) return
+    // What is made of the sound in between may take long.
+    if (performance.now() - this.since > SLICE_MS) {
+      await yieldToBrowserEventLoop()
+      this.since = performance.now()
+    }
     const window = await this.loadWindow(segment, from / MIX_RATE, (end - from) / MIX_RATE).catch(() => null)
     // A clip may be longer than its sound.
     if (!window) return

@@ -1,6 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import type {
-  CaptionCue,
   Composition,
   ItemKeyframes,
   Keyframe,
@@ -14,6 +13,7 @@ import type {
 import { fileNameId } from '../values/field-readers'
 import type { Fields } from '../values/stored-fields'
 import { mediumOfStoredSound, withoutAddresses } from './session-addresses'
+import { putListsBack, type SharedLists, withoutLists } from './shared-lists'
 import { recordsIn } from './stored-timelines'
 
 const MEDIA_LANES = new Set(['imageAssetId', 'videoAssetId'])
@@ -23,14 +23,12 @@ export function projectStorageForm(project: Project): Project {
   return withItems(project, withoutAddresses)
 }
 
-/** The stored record with its shared cue lists back in their items; harmless when done twice. */
+/** The stored record with its shared lists back in their items; harmless when done twice. */
 export function loadStoredProject(record: Project): Project {
-  const table: unknown = record.timeline?.transcriptCues
-  const lists = Array.isArray(table) ? (table as CaptionCue[][]) : []
-  const loaded = withItems(record, (item) => withCueList(withoutAddresses(item), lists))
-  if (!loaded.timeline || table === undefined) return loaded
-  const { transcriptCues: _, ...timeline } = loaded.timeline
-  return { ...loaded, timeline }
+  const lists: SharedLists = record.timeline ?? {}
+  const loaded = withItems(record, (item) => putListsBack(withoutAddresses(item), lists))
+  if (!loaded.timeline || (!lists.transcriptCues && !lists.voicedRanges)) return loaded
+  return { ...loaded, timeline: withoutLists(loaded.timeline) }
 }
 
 /** What a project holds under `timeline`. */
@@ -166,14 +164,6 @@ export function withItems<Stored extends Pick<Project, 'timeline'>>(
       }),
     },
   }
-}
-
-/** Caption items are stored with the place of their list in the table. */
-function withCueList(item: TimelineItem, lists: readonly CaptionCue[][]): TimelineItem {
-  if (item.type !== 'subtitle' || !isRecord(item.transcript)) return item
-  const { cues } = item.transcript as { cues: unknown }
-  if (typeof cues !== 'number') return item
-  return { ...item, transcript: { ...item.transcript, cues: lists[cues] ?? [] } }
 }
 
 function withoutTrackItems(track: Track): Track {

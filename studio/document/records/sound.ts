@@ -3,6 +3,7 @@ import { soundRoleSchema } from '@quobrix/agent-core/fields'
 import {
   choiceOf,
   type Found,
+  keptListOf,
   listOf,
   type Reader,
   type RecordOf,
@@ -13,6 +14,7 @@ import {
   recordByKey,
   recordOf,
   withDefault,
+  withNumbers,
 } from '../values/field-readers'
 
 const MAX_AUDIO_EFFECTS = 8
@@ -94,7 +96,10 @@ const readDucking = recordOf(
     duckOthersDb: readNumber,
     attackSec: readLength,
     releaseSec: readLength,
-    voicedRanges: listOf(recordOf({ start: readNumber, end: readNumber }, ['start', 'end'])),
+    /** Seconds of the source in which somebody speaks; empty until they are measured. */
+    voicedRanges: keptListOf(withNumbers<{ start: number; end: number }>('start', 'end')),
+    /** The ranges are of the whole source; older ones are only of what the clip played of it then. */
+    hearsWholeSource: readFlag,
     targetTrackIds: listOf(readText),
     signal: choiceOf('voice', 'level'),
   },

@@ -25,3 +25,9 @@ export function moveCueTimes(cue: CaptionCue, timeOf: (seconds: number) => numbe
   })
   return patchRecord(move(cue), { words: cue.words?.map(move) })
 }
+
+/** More than half of the shorter one lies in both. */
+export function coversMost(one: CaptionCue, other: CaptionCue): boolean {
+  const shared = Math.min(one.endSeconds, other.endSeconds) - Math.max(one.startSeconds, other.startSeconds)
+  return 2 * shared > Math.min(one.endSeconds - one.startSeconds, other.endSeconds - other.startSeconds)
+}

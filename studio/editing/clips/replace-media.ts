@@ -79,7 +79,17 @@ function withMedium(clip: TimelineItem, medium: OtherMedium, oldName: string): T
   const { id: mediaId, fileName, src, width, height, duration = 0 } = medium
   const size = clip.type !== 'audio' && width && height && { sourceWidth: width, sourceHeight: height }
   const label = clip.label === oldName ? fileName : clip.label
-  const replaced = patchItem(clip, { ...NOTHING_KNOWN, mediaId, label, src, ...size })
+  const { audioDucking } = clip
+  const replaced = patchItem(clip, {
+    ...NOTHING_KNOWN,
+    mediaId,
+    label,
+    src,
+    ...size,
+    ...(audioDucking?.voicedRanges && {
+      audioDucking: { ...audioDucking, voicedRanges: [], hearsWholeSource: undefined },
+    }),
+  })
   if (!isLimitedBySource(clip)) return replaced
   const { sourceStart, sourceFps: oldFps = useTimelineStore.getState().fps } = clipSourceTiming(clip)
   const sourceFps = medium.fps || oldFps

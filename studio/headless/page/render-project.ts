@@ -1,4 +1,6 @@
 import { createLogger } from '@/base/logger'
+import { withItems } from '@/document/load/storage-form'
+import { renewVoices } from '@/executor/edits/finishing/voiced-ranges'
 import { loudnessShortage } from '@/executor/review/mix/mix-findings'
 import { requestCachedDevice } from '@/gpu/device'
 import { toldLeftOut } from '@/media/export/played-timelines'
@@ -42,7 +44,7 @@ export async function renderProject(
     resolveRenderSettings(request.settings),
   ])
   const { strict = false } = request
-  const composition = renderedComposition(loaded, request, settings)
+  const composition = await renderedComposition(loaded, request, settings)
   const isVideo = settings.mode === 'video'
   const checking = Promise.all([
     compositionFindings(composition),
@@ -84,12 +86,16 @@ export async function renderProject(
   }
 }
 
-function renderedComposition(
+async function renderedComposition(
   { project }: LoadedProject,
   { renderWholeProject = true, ...points }: RenderRequest,
   { fps, loudness }: EngineRenderSettings,
-): ExportComposition {
-  const data = { ...renderDataOf(project), ...(loudness && { loudness }) }
+): Promise<ExportComposition> {
+  const { items, compositions = [] } = project.timeline
+  const voices = [items, ...compositions.map((composition) => composition.items)].flat()
+  const renewVoice = await renewVoices(voices, new AbortController().signal)
+  const played = renewVoice ? withItems(project, renewVoice) : project
+  const data = { ...renderDataOf(played), ...(loudness && { loudness }) }
   const whole = compositionOf(data)
   if (renderWholeProject) return whole
   const { start, end } = timelineRange(points, fps, data.fps)

@@ -1,5 +1,6 @@
 import { newReason, storedReason } from '@/base/text-error'
-import type { CaptionCue, Composition, TimelineItem } from '@/document/records'
+import { listCollector, putListsBack, type SharedLists } from '@/document/load/shared-lists'
+import type { Composition, TimelineItem } from '@/document/records'
 import type { ExportComposition, RenderQueueJob } from '../records'
 
 const QUEUE_VERSION = 2
@@ -15,10 +16,9 @@ export type SavedJob = Omit<RenderQueueJob, 'snapshot'> & {
   pageId?: string
 }
 
-/** The film of one job, written once. Cue lists stand once, however many captions share them. */
-export interface SavedSnapshot {
+/** The film of one job, written once. Long lists stand once, however many clips share them. */
+export interface SavedSnapshot extends SharedLists {
   snapshot: StoredComposition
-  transcriptCues: CaptionCue[][]
 }
 
 type StoredComposition = Omit<ExportComposition, 'compositionById' | 'storedMattes'> & {
@@ -45,20 +45,10 @@ export function savedJobsOf(saved: unknown): SavedJob[] {
 }
 
 export function serializeSnapshot(composition: ExportComposition): SavedSnapshot {
-  const transcriptCues: CaptionCue[][] = []
-  const cueIndexes = new Map<string, number>()
-  const indexOfCues = (cues: unknown) => {
-    const text = JSON.stringify(cues)
-    const known = cueIndexes.get(text)
-    if (known !== undefined) return known
-    cueIndexes.set(text, transcriptCues.length)
-    return transcriptCues.push(cues as CaptionCue[]) - 1
-  }
   const { compositionById, storedMattes: _, ...rest } = composition
-  return {
-    snapshot: withCues({ ...rest, compositions: [...compositionById.values()] }, indexOfCues),
-    transcriptCues,
-  }
+  const { lists, takeOut } = listCollector()
+  const snapshot = withItems({ ...rest, compositions: [...compositionById.values()] }, takeOut)
+  return { snapshot, ...lists }
 }
 
 /** Jobs that were cut off wait again; the queue is paused while any job does. */
@@ -89,28 +79,23 @@ export async function restoreRenderQueue(
   return { jobs, isPaused: jobs.some(({ status }) => status === 'queued') }
 }
 
-function restoreSnapshot({ snapshot, transcriptCues }: SavedSnapshot): ExportComposition {
-  const { compositions, ...rest } = withCues(snapshot, (index) => transcriptCues[index as number] ?? [])
+function restoreSnapshot({ snapshot, ...lists }: SavedSnapshot): ExportComposition {
+  const { compositions, ...rest } = withItems(snapshot, (item) => putListsBack(item, lists))
   return { ...rest, compositionById: new Map(compositions.map((entry) => [entry.id, entry])) }
 }
 
-/** Every cue list of a transcript changed, in all timelines of the snapshot. */
-function withCues(snapshot: StoredComposition, change: (cues: unknown) => unknown): StoredComposition {
-  const changeItems = (items: readonly TimelineItem[]) =>
-    items.map((item) =>
-      item.type === 'subtitle' && item.transcript
-        ? ({
-            ...item,
-            transcript: { ...item.transcript, cues: change(item.transcript.cues) },
-          } as TimelineItem)
-        : item,
-    )
+/** Every item changed, in all timelines of the snapshot. */
+function withItems(
+  snapshot: StoredComposition,
+  change: (item: TimelineItem) => TimelineItem,
+): StoredComposition {
+  const changeItems = <Timeline extends { items: TimelineItem[] }>(timeline: Timeline): Timeline => ({
+    ...timeline,
+    items: timeline.items.map(change),
+  })
   return {
     ...snapshot,
-    tracks: snapshot.tracks.map((track) => ({ ...track, items: changeItems(track.items) })),
-    compositions: snapshot.compositions.map((composition) => ({
-      ...composition,
-      items: changeItems(composition.items),
-    })),
+    tracks: snapshot.tracks.map(changeItems),
+    compositions: snapshot.compositions.map(changeItems),
   }
 }

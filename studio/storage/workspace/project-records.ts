@@ -1,8 +1,9 @@
 import { runInSlices } from '@quobrix/agent-core/event-loop'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { newReason, TextError } from '@/base/text-error'
-import { loadStoredProject, projectStorageForm } from '@/document/load/storage-form'
-import type { CaptionCue, Project, TimelineItem } from '@/document/records'
+import { listCollector, textsOfLists, withoutLists } from '@/document/load/shared-lists'
+import { loadStoredProject, projectStorageForm, withItems } from '@/document/load/storage-form'
+import type { Project } from '@/document/records'
 import type { WorkspaceFileScope } from '../records'
 import type { FileFacts } from './native-storage'
 import { projectPath } from './paths'
@@ -10,9 +11,6 @@ import type { FileVersion } from './replace-file'
 import { CorruptJsonError, findFacts, readJson, writeWorkspaceFile } from './workspace-files'
 
 const ITEMS_A_PIECE = 200
-
-/** A list keeps its text as long as it lives: an autosave writes the same ones again and again. */
-const textByCues = new WeakMap<readonly CaptionCue[], string>()
 
 /** By folder and project; kept as long as somebody holds the record. */
 const knownRecords = new WeakMap<FileSystemDirectoryHandle, Map<string, WeakRef<Project>>>()
@@ -87,59 +85,24 @@ function rememberRecord(root: FileSystemDirectoryHandle, project: Project, versi
   versionByRecord.set(project, version)
 }
 
-/** The storage form, with equal cue lists of caption items written once. */
+/** The storage form, with equal long lists of its items written once. */
 export function compactProjectForSave(project: Project): Project {
   const stored = loadStoredProject(projectStorageForm(project))
-  if (!stored.timeline) return stored
-  const { transcriptCues: _earlier, ...timeline } = stored.timeline
-  const table: CaptionCue[][] = []
-  const indexByText = new Map<string, number>()
-
-  const compactItem = (item: TimelineItem): TimelineItem => {
-    if (item.type !== 'subtitle' || !Array.isArray(item.transcript?.cues)) return item
-    const { cues } = item.transcript
-    const text = textOfCues(cues)
-    let index = indexByText.get(text)
-    if (index === undefined) {
-      index = table.push(cues) - 1
-      indexByText.set(text, index)
-    }
-    return { ...item, transcript: { ...item.transcript, cues: index as unknown as CaptionCue[] } }
-  }
-
-  const items = timeline.items.map(compactItem)
-  const compositions = timeline.compositions?.map((composition) => ({
-    ...composition,
-    items: composition.items.map(compactItem),
-  }))
-  if (table.length === 0) return { ...stored, timeline }
-  return {
-    ...stored,
-    timeline: { ...timeline, items, ...(compositions && { compositions }), transcriptCues: table },
-  }
+  const { lists, takeOut } = listCollector()
+  const compact = withItems(stored, takeOut)
+  return compact.timeline ? { ...compact, timeline: { ...compact.timeline, ...lists } } : compact
 }
 
-/** In pieces, as a long film has thousands of items. The shared cue lists mostly have their text already. */
+/** In pieces, as a long film has thousands of items. The shared lists mostly have their text already. */
 function* textOfRecord({ timeline, ...record }: Project): Generator<void, string[]> {
   if (!timeline) return [JSON.stringify(record)]
-  const { items, transcriptCues, ...others } = timeline
+  const { items, ...others } = withoutLists(timeline)
   const text = [JSON.stringify({ ...record, timeline: others }).slice(0, -2), ',"items":[']
   for (let at = 0; at < items.length; at += ITEMS_A_PIECE) {
     const piece = JSON.stringify(items.slice(at, at + ITEMS_A_PIECE))
     text.push(at > 0 ? ',' : '', piece.slice(1, -1))
     yield
   }
-  text.push(']')
-  if (transcriptCues) text.push(`,"transcriptCues":[${transcriptCues.map(textOfCues).join()}]`)
-  text.push('}}')
-  return text
-}
-
-function textOfCues(cues: readonly CaptionCue[]): string {
-  let text = textByCues.get(cues)
-  if (text === undefined) {
-    text = JSON.stringify(cues)
-    textByCues.set(cues, text)
-  }
+  text.push(']', ...textsOfLists(timeline).map((field) => `,${field}`), '}}')
   return text
 }

@@ -146,19 +146,29 @@ it('refuses a record that could not be opened again and leaves the file as it wa
   })
 })
 
-it('stores equal cue lists once, and a later save without the timeline keeps them', async () => {
+it('stores equal long lists once, and a later save without the timeline keeps them', async () => {
   await create('film')
+  const voice = (id: string) => {
+    return { id, type: 'audio', audioDucking: { duckOthersDb: -9, voicedRanges: [{ start: 1, end: 2 }] } }
+  }
   const cues = [{ id: 'c', startSeconds: 0, endSeconds: 1, text: 'hello' }]
   const caption = (id: string, list: unknown) => ({ id, type: 'subtitle', transcript: { cues: list } })
-  const items = [caption('1', cues), caption('2', structuredClone(cues)), caption('3', [])] as TimelineItem[]
+  const items = [
+    caption('1', cues),
+    caption('2', structuredClone(cues)),
+    caption('3', []),
+    voice('4'),
+    voice('5'),
+  ] as TimelineItem[]
   await updateProject('film', { timeline: { tracks: [], items } })
   await updateProject('film', { name: 'renamed' })
 
   const stored = (await readJson(workspace.root, ['projects', 'film', 'project.json'])) as Project
   expect(stored.timeline?.transcriptCues).toEqual([cues, []])
+  expect(stored.timeline?.voicedRanges).toEqual([[{ start: 1, end: 2 }]])
   expect(
-    stored.timeline?.items.map((item) => (item as { transcript: { cues: unknown } }).transcript.cues),
-  ).toEqual([0, 0, 1])
+    stored.timeline?.items.map((item) => item.transcript?.cues ?? item.audioDucking?.voicedRanges),
+  ).toEqual([0, 0, 1, 0, 0])
   expect((await getProject('film'))?.timeline?.items).toEqual(items)
 })
 

@@ -7,7 +7,8 @@ import type {
   GraphicItem,
   TimelineItem,
 } from '@/document/records'
-import { frameOfCueTime } from '@/document/values/cue-times'
+import { coversMost, frameOfCueTime } from '@/document/values/cue-times'
+import { isSameData } from '@/document/values/same-data'
 
 /** A graphic that draws lines of captions in their place. */
 export type CaptionLook = GraphicItem & { captionLook: CaptionLookBinding }
@@ -77,23 +78,46 @@ export function releaseCuesFromOtherLooks(
   return { changed, emptied }
 }
 
-/** The looks that change as they go on drawing all parts of lines which an edit divided. */
-export function looksOfDividedCues(
+/** What became of the lines of captions. */
+export interface RenewedLines {
+  before: readonly CaptionCue[]
+  after: readonly CaptionCue[]
+  /** The captions that hold them now, where it is not those. */
+  captionId?: string
+}
+
+/** The looks that change as they go on drawing what they drew of captions, also in lines that were divided or made anew. */
+export function looksOfRenewedLines(
   items: readonly TimelineItem[],
-  edited: ReadonlyMap<string, { before: readonly CaptionCue[]; after: readonly CaptionCue[] }>,
+  renewed: ReadonlyMap<string, RenewedLines>,
 ): CaptionLook[] {
+  // Pieces of one source mostly share their lines.
+  const known = new Map<readonly CaptionCue[], ReadonlyMap<string, string>>()
   return items.filter(isCaptionLook).flatMap((look) => {
-    const { captionLook } = look
-    const { before, after } = edited.get(captionLook.captionId) ?? { before: [], after: [] }
-    const known = new Set(before.map(({ id }) => id))
-    if (after.every(({ id }) => known.has(id))) return []
-    const drawn = new Set(captionLook.cueIds)
-    const wholeOf = ({ words }: CaptionCue) =>
-      before.find((cue) => cue.words?.some(({ id }) => id === words?.[0]?.id))
-    const isDrawn = (cue: CaptionCue) => {
-      const whole = known.has(cue.id) ? cue : wholeOf(cue)
-      return whole !== undefined && drawn.has(whole.id)
-    }
-    return [{ ...look, captionLook: { ...captionLook, cueIds: after.filter(isDrawn).map(({ id }) => id) } }]
+    const lines = renewed.get(look.captionLook.captionId)
+    if (!lines) return []
+    const { before, after, captionId = look.captionLook.captionId } = lines
+    const earlierIds = known.get(after) ?? earlierIdsOf(before, after)
+    known.set(after, earlierIds)
+    const drawn = new Set(look.captionLook.cueIds)
+    const cueIds = after.flatMap(({ id }) => (drawn.has(earlierIds.get(id) ?? '') ? [id] : []))
+    const captionLook = { ...look.captionLook, captionId, cueIds }
+    if (isSameData(captionLook, look.captionLook)) return []
+    const sceneInputs = { ...look.sceneInputs, words: { itemId: captionId } }
+    return [{ ...look, captionLook, sceneInputs }]
   })
+}
+
+/** The line that each one was, or was a part of. */
+function earlierIdsOf(
+  before: readonly CaptionCue[],
+  after: readonly CaptionCue[],
+): ReadonlyMap<string, string> {
+  const ids = new Set(before.map(({ id }) => id))
+  return new Map(
+    after.flatMap((cue) => {
+      const earlier = ids.has(cue.id) ? cue : before.find((own) => coversMost(own, cue))
+      return earlier ? [[cue.id, earlier.id] as const] : []
+    }),
+  )
 }

@@ -30,7 +30,8 @@ import {
   type CaptionLook,
   createCaptionLook,
   drawnSpan,
-  looksOfDividedCues,
+  looksOfRenewedLines,
+  type RenewedLines,
   releaseCuesFromOtherLooks,
 } from './caption-looks'
 import { captionLookTrack, chooseCaptionTrack } from './caption-tracks'
@@ -76,12 +77,15 @@ export function attachTranscriptCaptions(
       const placed = new PlacedItems(items)
       const added: CaptionItem[] = []
       const renewed: Parameters<typeof _updateItems>[0][number][] = []
+      const lines = new Map<string, RenewedLines>()
       let allTracks: readonly (typeof tracks)[number][] = tracks
       const captionIds = attachments.flatMap((attachment) => {
         const clip = itemById.get(attachment.clipId)
         if (!isSpeechClip(clip)) return []
         const present = captionIdByClip.get(clip.id)
         if (present) {
+          const before = itemById.get(present)?.transcript?.cues ?? []
+          lines.set(present, { before, after: attachment.transcript.cues })
           renewed.push([present, { transcript: attachment.transcript, hidden: undefined }])
           return [present]
         }
@@ -95,6 +99,7 @@ export function attachTranscriptCaptions(
         return [caption.id]
       })
       if (renewed.length > 0) _updateItems(renewed)
+      keepLooks(lines)
       if (allTracks !== tracks) setTracks([...allTracks])
       _addItems(added)
       // The clip may have been left without captions by hand before.
@@ -223,7 +228,7 @@ export function editCaptionTranscript(
   const targets = (scope === 'media' ? captionsOfSameMedia(items, caption) : [caption]).filter(isUnlocked)
   const now = Date.now()
   const results = new Map<CaptionCue[], ReturnType<CueTransform>>()
-  const edited = new Map<string, { before: CaptionCue[]; after: CaptionCue[] }>()
+  const edited = new Map<string, RenewedLines>()
   const patches = targets.flatMap((target) => {
     const { transcript } = target
     const cues = transcript?.cues ?? target.cues
@@ -242,7 +247,7 @@ export function editCaptionTranscript(
     'EDIT_CAPTIONS',
     () => {
       ItemsStore.getState()._updateItems(patches)
-      rebindLooks(looksOfDividedCues(items, edited))
+      keepLooks(edited)
     },
     { itemId },
   )
@@ -377,8 +382,15 @@ function releaseCues(captionId: string, cueIds: readonly string[], keptLookId?: 
   return changed.length + emptied.length
 }
 
+/** By the captions that held the lines before. Runs within the command that renewed them. */
+export function keepLooks(renewed: ReadonlyMap<string, RenewedLines>): void {
+  rebindLooks(looksOfRenewedLines(ItemsStore.getState().items, renewed))
+}
+
 function rebindLooks(looks: readonly CaptionLook[]): void {
-  ItemsStore.getState()._updateItems(looks.map(({ id, captionLook }) => [id, { captionLook }]))
+  ItemsStore.getState()._updateItems(
+    looks.map(({ id, captionLook, sceneInputs }) => [id, { captionLook, sceneInputs }]),
+  )
 }
 
 /** In the order of the lines. */

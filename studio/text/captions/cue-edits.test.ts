@@ -96,6 +96,7 @@ describe('word times', () => {
       'nobody believed That it would!',
       { nobody: [1, 1.5], That: [2.1, 2.4], it: [2.4, 2.6], would: [2.6, 3] },
     ],
+    ['Nobody trusted in that it would.', { Nobody: [1, 1.5], trusted: [1.5, 1.967], in: [1.967, 2.1] }],
     ['Nobody believed in that it would.', { believed: [1.5, 2], in: [2, 2.1], that: [2.1, 2.4] }],
     [
       'Nobody believed that a pump would.',

@@ -19,6 +19,8 @@ import { joinItems, splitItem } from '@/editing/clips/split'
 import { trimItem } from '@/editing/clips/trim'
 import { addKeyframes } from '@/editing/keys/keyframe-commands'
 import { dissolveClip } from '@/editing/structure/compound-requests'
+import { enablePreparedTranscriptCaptions, syncTranscriptCaptions } from '../speech/transcript-attachment'
+import { createTranscript } from '../speech/transcripts'
 import { isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { isCaptionLook } from './caption-looks'
 import { attachCaptionLook, attachTranscriptCaptions, editCaptionCue, releaseCaptionLook } from './commands'
@@ -249,6 +251,33 @@ describe('a look of captions', () => {
     stepEditorHistory('undo')
     expect(looks()).toMatchObject([{ captionLook: { cueIds: cues.map(({ id }) => id) } }])
   })
+
+  it.each([false, true])(
+    'draws the same speech of a new transcript, instead of the old: %s',
+    (replaceExisting) => {
+      const captionId = captionOf('clip')!.id
+      attachCaptionLook({ captionId, cueIds: ['cue-2'], scene })
+      const segments = [0, 2, 3, 4].map((start, at) => ({
+        text: `new${start}`,
+        start,
+        end: [2, 3, 4, 8][at]!,
+      }))
+      const settings = {
+        mediaId: 'media',
+        model: 'm',
+        quantization: 'q',
+        sourceRanges: [{ start: 0, end: 8 }],
+      }
+      const transcript = { ...createTranscript(settings, segments), updatedAt: 5 }
+      if (replaceExisting) {
+        enablePreparedTranscriptCaptions('media', transcript, { clipIds: ['clip'], replaceExisting })
+      } else syncTranscriptCaptions(transcript)
+      const [look] = looks()
+      expect(look).toMatchObject({ from: 60, durationInFrames: 60 })
+      const drawn = captionOf('clip')!.cues.filter(({ drawnBy }) => drawnBy === look?.id)
+      expect(drawn.map(({ text }) => text)).toEqual(['new2', 'new3'])
+    },
+  )
 
   it('gives lines up to another look or to the captions', () => {
     const captionId = captionOf('clip')!.id

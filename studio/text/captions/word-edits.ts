@@ -158,8 +158,10 @@ function replaceWords(
   const [before, after] = [words[from - 1], words[to]]
   const pauseStart = Math.max(before?.endSeconds ?? 0, cue.startSeconds)
   const pauseEnd = Math.min(after?.startSeconds ?? Number.POSITIVE_INFINITY, cue.endSeconds)
-  let start = replaced[0]?.startSeconds ?? pauseStart
-  let end = Math.max(start, replaced.at(-1)?.endSeconds ?? pauseEnd)
+  // A word that was not heard was said between those beside it.
+  const hasLost = texts.length > replaced.length
+  let start = hasLost && before ? pauseStart : (replaced[0]?.startSeconds ?? pauseStart)
+  let end = Math.max(start, hasLost && after ? pauseEnd : (replaced.at(-1)?.endSeconds ?? pauseEnd))
   if (end - start < MIN_WORD_SECONDS && before) {
     start = Math.max(middleOf(before), end - MIN_WORD_SECONDS)
     beside[from - 1] = { ...before, endSeconds: Math.min(before.endSeconds, start) }

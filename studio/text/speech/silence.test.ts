@@ -148,11 +148,6 @@ describe('silence in clips', () => {
     },
   )
 
-  it('is looked for in the whole source where trims may bring more of it', async () => {
-    await analyzeSilenceForItems(['two'], {}, { wholeSource: true, words: async () => [] })
-    expect(reads[0]![0]).toBe(0)
-  })
-
   it('ends when it is stopped', async () => {
     const stop = new AbortController()
     const running = analyzeSilenceForItems(['one'], {}, { signal: stop.signal, words: async () => [] })

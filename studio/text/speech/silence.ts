@@ -5,7 +5,7 @@ import { reasonOf, TextError } from '@/base/text-error'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isNumber } from '@/document/values/stored-fields'
-import { playedSource, wholeSource } from '@/editing/clips/time-lanes'
+import { playedSource } from '@/editing/clips/time-lanes'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { SourceRange, TranscriptWord } from '@/storage/records'
 import { mergeSourceRanges } from '@/storage/workspace/source-ranges'
@@ -19,7 +19,7 @@ import { findSilences, type SilenceSettings } from './silence-detector'
 /** Stored settings of older builds name a threshold and one padding for both sides. */
 type SilenceRequest = Partial<SilenceSettings> & { thresholdDb?: number; paddingMs?: number }
 
-/** What the chosen clips play of one medium, in source seconds. */
+/** Stretches of one medium, in source seconds. */
 interface SilenceTarget {
   mediaId: string
   spans: SourceRange[]
@@ -28,8 +28,6 @@ interface SilenceTarget {
 interface SilenceOptions {
   signal?: AbortSignal
   onProgress?(fraction: number): void
-  /** Also what the clips leave out of their source. */
-  wholeSource?: boolean
   /** The words of the stored transcript, unless the caller has others. */
   words?(mediaId: string): Promise<TranscriptWord[]>
 }
@@ -54,19 +52,29 @@ const ROUNDING_SECONDS = 1e-6
 
 const log = createLogger('SilenceDetection')
 
-/** Quiet stretches of what the clips play. Nothing leaves the device. One medium that fails does not stop the others. */
-export async function analyzeSilenceForItems(
-  itemIds: readonly string[],
-  request: SilenceRequest,
-  options: SilenceOptions = {},
-): Promise<{
+interface FoundSilence {
   rangesByMediaId: Record<string, SourceRange[]>
   analyzedMediaIds: string[]
   failedMediaIds: string[]
-}> {
+}
+
+/** Quiet stretches of what the clips play. */
+export function analyzeSilenceForItems(
+  itemIds: readonly string[],
+  request: SilenceRequest,
+  options?: SilenceOptions,
+): Promise<FoundSilence> {
+  return analyzeSilence(silenceTargets(itemIds), request, options)
+}
+
+/** Nothing leaves the device. One medium that fails does not stop the others. */
+export async function analyzeSilence(
+  targets: readonly SilenceTarget[],
+  request: SilenceRequest,
+  options: SilenceOptions = {},
+): Promise<FoundSilence> {
   const { signal, onProgress } = options
   const settings = resolveSilenceSettings(request)
-  const targets = silenceTargets(itemIds, options.wholeSource ? wholeSource : playedSource)
   const results = new Map<string, SourceRange[] | null>(targets.map(({ mediaId }) => [mediaId, null]))
   const waiting = [...targets]
   let done = 0
@@ -95,13 +103,13 @@ export async function analyzeSilenceForItems(
   }
 }
 
-function silenceTargets(itemIds: readonly string[], sourceOf: typeof playedSource): SilenceTarget[] {
+function silenceTargets(itemIds: readonly string[]): SilenceTarget[] {
   const { itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const spansOf = new Map<string, SourceRange[]>()
   for (const clip of itemIds.map((id) => itemById.get(id))) {
     if (!isSpeechClip(clip)) continue
-    const { start, end } = sourceOf(clip, fps)
+    const { start, end } = playedSource(clip, fps)
     const sourceFps = clip.sourceFps ?? fps
     const spans = spansOf.get(clip.mediaId) ?? []
     spansOf.set(clip.mediaId, [...spans, { start: start / sourceFps, end: end / sourceFps }])

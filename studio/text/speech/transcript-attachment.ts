@@ -11,7 +11,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import type { Transcript } from '@/storage/records'
 import { captionItemOf, isTranscriptCaption, uniqueLinkedClips } from '../captions/caption-items'
-import { attachTranscriptCaptions } from '../captions/commands'
+import { attachTranscriptCaptions, keepLooks } from '../captions/commands'
 import { buildClipCaptionAttachment, refreshCaptionTranscript, sourceCuesOf } from './transcript-captions'
 
 export interface CaptionAttachOptions {
@@ -65,11 +65,22 @@ export function enablePreparedTranscriptCaptions(
   if (attachments.length === 0) return nothing
 
   const replaced = replaceExisting
-    ? attachments.flatMap(({ clipId }) => captionItemOf(captions, clipId)?.id ?? [])
+    ? attachments.flatMap(({ clipId }) => captionItemOf(captions, clipId) ?? [])
     : []
   const attach = () => {
-    removeItems(replaced)
-    return attachTranscriptCaptions(attachments, { trackId })
+    removeItems(replaced.map(({ id }) => id))
+    const captionIds = attachTranscriptCaptions(attachments, { trackId })
+    const { items } = ItemsStore.getState()
+    keepLooks(
+      new Map(
+        replaced.flatMap(({ id, source, transcript }) => {
+          const next = captionItemOf(items, source.clipId)
+          const lines = { before: transcript.cues, after: next?.transcript?.cues ?? [], captionId: next?.id }
+          return next ? [[id, lines] as const] : []
+        }),
+      ),
+    )
+    return captionIds
   }
   const captionIds = drawLater(() =>
     runHistoryCommand('ATTACH_TRANSCRIPT_CAPTIONS', attach, { count: attachments.length }),
@@ -82,16 +93,21 @@ export function enablePreparedTranscriptCaptions(
 export function syncTranscriptCaptions(transcript: Transcript): void {
   const { mediaId } = transcript
   const cues = sourceCuesOf(transcript)
-  const { items, _updateItems } = ItemsStore.getState()
+  const { items, itemById, _updateItems } = ItemsStore.getState()
   const renewed = items.flatMap((item) =>
     isTrackLocked(item.trackId) ? [] : (refreshCaptionTranscript(item, mediaId, transcript, cues) ?? []),
   )
   if (renewed.length === 0) return
-  runHistoryCommand(
-    'EDIT_CAPTIONS',
-    () => _updateItems(renewed.map(({ id, transcript: lines }) => [id, { transcript: lines }])),
-    { mediaId },
-  )
+  const cuesOf = (item?: TimelineItem) => item?.transcript?.cues ?? []
+  const renew = () => {
+    _updateItems(renewed.map(({ id, transcript: lines }) => [id, { transcript: lines }]))
+    keepLooks(
+      new Map(
+        renewed.map((item) => [item.id, { before: cuesOf(itemById.get(item.id)), after: cuesOf(item) }]),
+      ),
+    )
+  }
+  runHistoryCommand('EDIT_CAPTIONS', renew, { mediaId })
 }
 
 /** The named clips, else the selected ones, else the only one, else the one under the playhead; linked ones once. */

@@ -7,6 +7,7 @@ import type {
   CaptionWord,
   TimelineItem,
 } from '@/document/records'
+import { coversMost } from '@/document/values/cue-times'
 import type { MediaMetadata, SourceRange, Transcript, TranscriptSegment } from '@/storage/records'
 import {
   captionItemOf,
@@ -159,18 +160,16 @@ function joinCues(
     return !ranges || ranges.some(({ start, end }) => middle >= start && middle < end)
   }
   const kept = cues.filter((cue) => cue.textEditedAt !== undefined || !isHeard(cue))
+  const ids = new Set(cues.map(({ id }) => id))
   const renewed = heard.flatMap((cue): CaptionCue[] => {
     if (kept.some((own) => coversMost(own, cue))) return []
     const before = cues.find((own) => coversMost(own, cue))
-    return [before ? withLookOf(before, cue) : cue]
+    // Numbered ids may have named other lines before.
+    const isOther = ids.has(cue.id) && before?.id !== cue.id
+    const named = isOther ? { ...cue, id: `${cue.id}-${Math.round(cue.startSeconds * 1e6)}` } : cue
+    return [before ? withLookOf(before, named) : named]
   })
   return [...kept, ...renewed].sort((a, b) => a.startSeconds - b.startSeconds)
-}
-
-/** More than half of the shorter one. */
-function coversMost(one: CaptionCue, other: CaptionCue): boolean {
-  const shared = Math.min(one.endSeconds, other.endSeconds) - Math.max(one.startSeconds, other.startSeconds)
-  return 2 * shared > Math.min(one.endSeconds - one.startSeconds, other.endSeconds - other.startSeconds)
 }
 
 function withLookOf(before: CaptionCue, cue: CaptionCue): CaptionCue {

@@ -7,19 +7,18 @@ import { setAudioEffects, updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import type { AudioDucking, AudioEffectStage } from '@/document/records'
-import type { SourceRange } from '@/storage/records'
 import { findClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { audibleClips, clipName, layersName, trackName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
-import { measureVoicedRanges } from './voiced-ranges'
+import { measureVoices } from './voiced-ranges'
 
 type SetDucking = Extract<FinishingOperation, { type: 'set_ducking' }>
 
 const MAX_AUDIO_EFFECTS = 8
 
 /** The voice of each source clip, measured while the batch is prepared. */
-const voicedRangesOf = new WeakMap<SetDucking, ReadonlyMap<string, SourceRange[] | undefined>>()
+const voicesOf = new WeakMap<SetDucking, Awaited<ReturnType<typeof measureVoices>>>()
 
 /** Every band and cut beside these has its own group of fields. */
 const SOUND_FIELDS = {
@@ -90,12 +89,7 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
     check: checkDucking,
     async prepare(operation, { signal }) {
       if (!operation.settings || operation.settings.signal === false) return
-      const voiced = new Map<string, SourceRange[] | undefined>()
-      for (const clip of audibleClips(operation.itemIds)) {
-        if (!clip.mediaId || voiced.has(clip.mediaId)) continue
-        voiced.set(clip.mediaId, await measureVoicedRanges(clip, signal))
-      }
-      voicedRangesOf.set(operation, voiced)
+      voicesOf.set(operation, await measureVoices(audibleClips(operation.itemIds), signal))
     },
     describe: ({ itemIds, settings }) =>
       settings
@@ -112,8 +106,7 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
 function duckingOf(operation: SetDucking, mediaId = ''): AudioDucking | undefined {
   if (!operation.settings) return undefined
   const { signal: _, ...ducking } = operation.settings
-  const voicedRanges = voicedRangesOf.get(operation)?.get(mediaId)
-  return { ...ducking, ...(voicedRanges?.length && { voicedRanges }) }
+  return { ...ducking, ...voicesOf.get(operation)?.get(mediaId) }
 }
 
 /** Of the settings given; a band or cut is written whole. */

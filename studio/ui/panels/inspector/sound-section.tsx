@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
-import { measureVoicedRanges } from '@/executor/edits/finishing/voiced-ranges'
+import { measureVoices } from '@/executor/edits/finishing/voiced-ranges'
 import { isSilentMedia } from '@/storage/library/media-lookup'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SwitchRow } from './choice-rows'
@@ -74,11 +74,11 @@ function DuckingRows({ item }: { item: TimelineItem }) {
   const { audioDucking: ducking } = item
   const duckOthers = async () => {
     setMeasuring(true)
-    const voicedRanges = await measureVoicedRanges(item, new AbortController().signal).catch((error) => {
+    const voices = await measureVoices([item], new AbortController().signal).catch((error) => {
       log.warn('Could not measure the voice for ducking', { error, itemId: item.id })
       return undefined
     })
-    const next = { duckOthersDb: USUAL_DUCKING_DB, ...(voicedRanges && { voicedRanges }) }
+    const next = { duckOthersDb: USUAL_DUCKING_DB, ...voices?.get(item.mediaId ?? '') }
     commitPatch([item.id], () => ({ audioDucking: next }))
     setMeasuring(false)
   }

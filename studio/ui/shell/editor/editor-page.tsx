@@ -58,6 +58,9 @@ const clipVision = async (): Promise<Companion> =>
 const importPreparation = async (): Promise<Companion> =>
   (await import('@/local-ai/prepare-imports')).prepareImportedMedia
 
+/** Measures when clips speak that lower other sound. */
+const voices = async (): Promise<Companion> => (await import('./follow-voices')).followVoices
+
 export { loadFirstParts } from './places'
 
 followHostedTasks()
@@ -83,6 +86,7 @@ export default function EditorPage({ isHidden, ...opened }: EditorProject & { is
   useFileDrops(isOpen && !isHidden)
   useCompanion(clipVision, project.id, isOpen)
   useAutomaticCaptions(project.id, isOpen)
+  useCompanion(voices, project.id, isOpen)
   useCompoundClipNotices()
   useCompanion(importPreparation, project.id, isOpen)
   useHeldExports(project.id, isOpen && !isHidden)
