@@ -78,14 +78,17 @@ export interface TrackAnalysisSummary {
   summary: string[]
 }
 
+export type MusicStyle = 'launch' | 'corporate' | 'ambient' | 'cinematic'
+export type MusicMood = 'low' | 'medium' | 'high'
+
 export interface MusicGenerateRequest {
   type: 'generate'
-  style: 'launch' | 'corporate' | 'ambient' | 'cinematic'
+  style: MusicStyle
   durationSeconds: number
   bpm?: number
   /** Taken with `bpm`, where so many bars fit. */
   bars?: number
-  energy?: 'low' | 'medium' | 'high'
+  energy?: MusicMood
   ending?: 'ring' | 'button'
   seed?: number
 }

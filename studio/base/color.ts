@@ -1,5 +1,6 @@
+/** As a project stores colours: sRGB, each part from 0 to 1. */
 export type RgbUnit = [red: number, green: number, blue: number]
-export type RgbaUnit = [red: number, green: number, blue: number, alpha: number]
+export type RgbaUnit = readonly [red: number, green: number, blue: number, alpha: number]
 export type Lab = [lightness: number, a: number, b: number]
 
 /** Each 0 to 1, from `#rrggbb` or `#rrggbbaa`; null for anything else. */
@@ -15,7 +16,7 @@ export function isSeeThrough(color = ''): boolean {
 }
 
 /** `#rrggbb`, with the alpha behind it when the colour is not opaque. */
-export function formatHexColor(color: Readonly<RgbUnit> | Readonly<RgbaUnit>): string {
+export function formatHexColor(color: Readonly<RgbUnit> | RgbaUnit): string {
   const digits = color.map((value) =>
     Math.round(Math.min(1, Math.max(0, value)) * 255)
       .toString(16)

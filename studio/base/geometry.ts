@@ -3,6 +3,10 @@ export interface Point {
   y: number
 }
 
+export function pointOf([x, y]: readonly [x: number, y: number]): Point {
+  return { x, y }
+}
+
 export interface Size {
   width: number
   height: number
@@ -59,8 +63,9 @@ export function distanceToSegment({ x, y }: Point, from: Point, to: Point): numb
   return Math.hypot(x - from.x - dx * share, y - from.y - dy * share)
 }
 
-/** Clockwise from the top left. */
-export function cornersOfRect({ x, y, width, height }: Rect): [Point, Point, Point, Point] {
+export type Quad = readonly [topLeft: Point, topRight: Point, bottomRight: Point, bottomLeft: Point]
+
+export function cornersOfRect({ x, y, width, height }: Rect): Quad {
   return [
     { x, y },
     { x: x + width, y },

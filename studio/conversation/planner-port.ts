@@ -1,5 +1,5 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
 import { newReason, TextError } from '@/base/text-error'
 import { runHistoryCommand } from '@/document/core/history'
 import { PlanStore } from '@/document/core/plan-store'

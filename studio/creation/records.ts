@@ -1,6 +1,7 @@
 import type { PlanBlueprint } from '@quobrix/agent-core/plan/build'
 import type { GenerationParams } from '@quobrix/agent-core/plan/records'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
+import type { MusicMood, MusicStyle } from '@/audio/records'
 import type { CreationRequest } from '@/conversation/records'
 import type { MediaKind } from '@/storage/library/media-types'
 
@@ -96,9 +97,6 @@ export type QuickToolRequest =
       target?: string
     }
   | { tool: 'music'; name: string; style: MusicStyle; mood: MusicMood; seconds: number; target?: string }
-
-export type MusicStyle = 'launch' | 'corporate' | 'ambient' | 'cinematic'
-export type MusicMood = 'low' | 'medium' | 'high'
 
 /** What the editor still has to do for the project that it opens. */
 export type PendingQuickTool =

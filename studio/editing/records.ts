@@ -1,7 +1,6 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { JoinObstacle } from '@/document/core/clip-pieces'
 import type { KeyframeRef, NewKeyframe } from '@/document/core/keyframes-store'
-import type { TimelineTool } from '@/document/core/selection-store'
 import type {
   DiscreteValue,
   ItemType,
@@ -180,14 +179,6 @@ export interface PlannedDrop<Payload = unknown> {
   placements: { mediaType: ItemType; trackId: string; from: number; durationInFrames: number }[]
   linkVideoAudio: boolean
 }
-
-export interface SnapTarget {
-  frame: number
-  type: 'grid' | 'marker' | 'item-start' | 'item-end' | 'playhead'
-  itemId?: string
-}
-
-export type EditTool = TimelineTool
 
 /** The copy that stands for a reversed video. */
 export interface ReverseConformResult {

@@ -1,3 +1,4 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { expect } from 'vitest'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
@@ -11,7 +12,6 @@ import { addMarker, attachMarkerTrigger, moveMarker } from '@/document/core/mark
 import { MarkersStore } from '@/document/core/markers-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
-import { isSameData } from '@/document/values/same-data'
 import { rateStretchItem, reverseItems, setTimeRemapEnabled } from '@/editing/clips/clip-modes'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { commitFreezeFrame } from '@/editing/clips/freeze-frame'

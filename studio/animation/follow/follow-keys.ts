@@ -1,5 +1,5 @@
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
-import type { Point, Rect, Size } from '@/base/geometry'
+import { type Point, pointOf, type Rect, type Size } from '@/base/geometry'
 import { coversFrame, getItemIntrinsicSize } from '@/document/core/item-rules'
 import type { LaneKeyframes } from '@/document/core/keyframes-store'
 import type {
@@ -22,7 +22,6 @@ import {
   type FollowScene,
   hasSamples,
   placementOnCanvas,
-  pointOf,
   smoothPlacements,
   type TrackedFrame,
   type TrackPlacement,

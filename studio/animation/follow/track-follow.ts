@@ -1,3 +1,4 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
@@ -26,7 +27,6 @@ import type {
   TrackFollow,
 } from '@/document/records'
 import { defaultCaptionBox } from '@/document/values/caption-box'
-import { isSameData } from '@/document/values/same-data'
 import { dependsThroughParentsOrLinks } from '../drivers/dependencies'
 import { animationPorts } from '../ports'
 import { createEvaluationSession } from '../values/evaluate-item'

@@ -1,5 +1,5 @@
 import { wrap } from '@/base/clamp'
-import type { Matrix2D, Point } from '@/base/geometry'
+import { type Matrix2D, type Point, pointOf } from '@/base/geometry'
 import { isPieceOf } from '@/document/core/clip-pieces'
 import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import type {
@@ -206,10 +206,6 @@ export function smoothPlacements(
       ...(placement.rotation !== undefined && { rotation: mean('rotation') }),
     }
   })
-}
-
-export function pointOf([x, y]: FractionPair): Point {
-  return { x, y }
 }
 
 function sampleAt(samples: readonly MotionTrackSample[], frame: number): MotionTrackSample {

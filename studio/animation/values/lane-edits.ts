@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import type { KeyframeRef } from '@/document/core/keyframes-store'
 import type {
   ItemKeyframes,
   ItemTransform,
@@ -17,13 +18,6 @@ import {
   interpolateLane,
   retimeRovingKeys,
 } from './interpolation'
-
-/** Names one key; on the y row of a vector lane its id ends in `:y`. */
-export interface KeyframeRef {
-  itemId: string
-  property: string
-  keyframeId: string
-}
 
 /** Drops the keys behind a clip's new end and keeps the value of its last frame. */
 export function cutKeyframesAtTrim(

@@ -1,6 +1,6 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { firstPlace } from '@/base/binary-search'
 import { firstOf, lastOf } from '@/base/known-entries'
-import { isSameData } from '@/document/values/same-data'
 import type { SourceRange } from '@/storage/records'
 import { decibelsToGain } from '../gains'
 import type { DuckingSpan } from '../records'

@@ -1,6 +1,6 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { firstOf, lastOf } from '@/base/known-entries'
 import { audioEqListsEqual } from '@/document/values/audio-eq'
-import { isSameData } from '@/document/values/same-data'
 import { sourceSecondAt } from './segment-time'
 import type { AudioSegment } from './sound-plan'
 import { heardEffects, keyedMixes, type SoundStage } from './sound-stage'

@@ -1,4 +1,4 @@
-import type { MusicStyle } from './bar-grid'
+import type { MusicStyle } from '../records'
 
 /** `break` is a quiet stretch in the middle of a long piece, played like the intro. */
 export type SectionName = 'intro' | 'a' | 'b' | 'break' | 'build'

@@ -1,7 +1,5 @@
 import { toThousandths } from '@/base/rounding'
-import type { MusicGenerateRequest } from '../records'
-
-export type MusicStyle = MusicGenerateRequest['style']
+import type { MusicStyle } from '../records'
 
 /** Whole 4/4 bars up to the final hit, and the seconds that ring out after it. */
 export interface BarGrid {

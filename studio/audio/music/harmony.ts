@@ -1,6 +1,6 @@
 import { wrap } from '@/base/clamp'
+import type { MusicStyle } from '../records'
 import type { Section } from './arrangement'
-import type { MusicStyle } from './bar-grid'
 
 export interface Key {
   /** MIDI note. */

@@ -1,7 +1,7 @@
 import { mapTuple } from '@/base/map-tuple'
 import { seededRandom } from '@/base/seeded-random'
 import { ReverbProcessor } from '../effects/reverb'
-import type { MusicStyle } from './bar-grid'
+import type { MusicStyle } from '../records'
 import { kickDuckEnvelope } from './kick-duck'
 import { PingPongDelay } from './ping-pong-delay'
 import { BUS_NAMES, type BusName, type Score, type ScoredNote } from './score'

@@ -1,4 +1,4 @@
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'

@@ -25,6 +25,7 @@ import { scaleItemKeyframes } from './keyframe-lanes'
 import { patchRecord } from './patch-record'
 import { RecordIndex, replaceInList } from './record-index'
 
+/** Names one key; on the y row of the keyframe editor its id ends in `:y`. */
 export interface KeyframeRef {
   itemId: string
   property: string

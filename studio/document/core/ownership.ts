@@ -5,7 +5,7 @@ import {
   propertyDefinition,
 } from '@quobrix/agent-core/catalogue/properties'
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
-import { isRecord } from '@quobrix/agent-core/plain-data'
+import { isRecord, isSameData } from '@quobrix/agent-core/plain-data'
 import type {
   DiscreteLane,
   GroupAnimation,
@@ -16,7 +16,6 @@ import type {
   TimelineItem,
   VectorLane,
 } from '../records'
-import { isSameData } from '../values/same-data'
 import { patchItem } from './item-patch'
 
 interface ItemEdit {

@@ -7,7 +7,7 @@ import { TransitionsStore } from './transitions-store'
 export type TimelineTool = 'select' | 'trim-edit' | 'razor' | 'rate-stretch' | 'slip' | 'slide'
 
 export interface SnapTarget {
-  type: string
+  type: 'grid' | 'marker' | 'item-start' | 'item-end' | 'playhead'
   frame: number
   itemId?: string
 }

@@ -1,8 +1,8 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { createLogger } from '@/base/logger'
 import { patchStoredProject } from '../load/known-records'
 import { documentPorts } from '../load/ports'
 import type { CompositionSnapshot, EditorSnapshot, ProjectMetadata } from '../records'
-import { isSameData } from '../values/same-data'
 import { AssetOrganizationStore, EMPTY_ORGANIZATION } from './asset-organization-store'
 import {
   captureCompositionSnapshot,

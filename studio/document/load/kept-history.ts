@@ -1,10 +1,10 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { changeSnapshotTimelines } from '../compositions/every-timeline'
 import { AssetOrganizationStore } from '../core/asset-organization-store'
 import { HistoryStore } from '../core/history'
 import { PlanStore } from '../core/plan-store'
 import type { AssetOrganization, HistoryEntry, TimelineItem } from '../records'
-import { isSameData } from '../values/same-data'
 import { withoutFileAddresses } from './session-addresses'
 
 interface KeptHistory {

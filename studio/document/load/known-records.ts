@@ -1,5 +1,5 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import type { Project } from '../records'
-import { isSameData } from '../values/same-data'
 import { documentPorts } from './ports'
 import { findBasis, isMadeFrom } from './project-versions'
 

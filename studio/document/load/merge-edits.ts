@@ -1,5 +1,4 @@
-import { isRecord } from '@quobrix/agent-core/plain-data'
-import { isSameData } from '../values/same-data'
+import { isRecord, isSameData } from '@quobrix/agent-core/plain-data'
 import type { Fields } from '../values/stored-fields'
 
 export interface MergedEdits<T> {

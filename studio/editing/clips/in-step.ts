@@ -1,4 +1,5 @@
 import { firstOf, lookUp } from '@/base/known-entries'
+import type { Span } from '@/document/compositions/compound-tracks'
 import { coversFrame, itemEnd, transcriptClipIdOf } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroups } from '@/document/core/linked-clips'
@@ -22,11 +23,6 @@ export interface Stretch {
   end: number
   /** The clips that the edit itself changes. */
   own: readonly TimelineItem[]
-}
-
-export interface Span {
-  from: number
-  end: number
 }
 
 export interface Gain {

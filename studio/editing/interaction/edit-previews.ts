@@ -1,11 +1,11 @@
 import { useRef, useSyncExternalStore } from 'react'
 import { clipSourceInfoAt } from '@/animation/values/source-time'
 import { createStore } from '@/base/store'
+import type { Span } from '@/document/compositions/compound-tracks'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
-import type { Span } from '../clips/in-step'
 import type { Edge } from '../records'
 
 /** Source frames; unset while nothing is slipped, as the fields of the next store. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { SnapTarget } from '../records'
+import type { SnapTarget } from '@/document/core/selection-store'
 import {
   type BodyIntent,
   bodyIntent,

@@ -1,6 +1,6 @@
 import { clamp } from '@/base/clamp'
+import type { SnapTarget } from '@/document/core/selection-store'
 import { FADE_CURVE_X, fadeInCurveValue, fadeOutCurveValue } from '@/document/values/fades'
-import type { SnapTarget } from '../records'
 
 export type EdgeIntent = 'trim-start' | 'trim-end' | 'ripple-start' | 'ripple-end' | 'roll-start' | 'roll-end'
 export type BodyIntent = 'slide-body' | 'slip-body'

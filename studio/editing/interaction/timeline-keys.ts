@@ -9,11 +9,10 @@ import {
 } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { SelectionStore } from '@/document/core/selection-store'
+import { SelectionStore, type TimelineTool } from '@/document/core/selection-store'
 import type { Marker } from '@/document/records'
 import { runsAcross } from '../clips/cuts'
 import { splitAtPlayhead, splitItemByHand } from '../clips/split'
-import type { EditTool } from '../records'
 import { clipsAtPlayhead } from './clip-at-playhead'
 
 type HotkeyHandlers = Partial<Record<HotkeyCommand, { run(): void; enabled?: boolean }>>
@@ -48,7 +47,7 @@ export const inOutHotkeys: HotkeyHandlers = {
   CLEAR_IN_OUT: { run: clearInOutPoints },
 }
 
-function toggleTool(tool: EditTool): void {
+function toggleTool(tool: TimelineTool): void {
   const { activeTool, setActiveTool } = SelectionStore.getState()
   setActiveTool(activeTool === tool ? 'select' : tool)
 }

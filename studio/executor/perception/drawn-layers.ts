@@ -1,7 +1,6 @@
 import type { ResolvedTransform } from '@/animation/records'
 import { itemSourceFrameAt } from '@/animation/values/source-time'
-import type { Point, Size } from '@/base/geometry'
-import { distanceBetween } from '@/base/geometry'
+import { distanceBetween, type Point, type Quad, type Size } from '@/base/geometry'
 import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import { patchItem } from '@/document/core/item-patch'
 import { coversFrame, enclosingGroup, itemEnd } from '@/document/core/item-rules'
@@ -12,9 +11,6 @@ import { layerQuad } from '@/render/frame/layer-bounds'
 import type { ReviewTimeline } from '../records'
 import { evaluateFrame, type FrameEvaluation } from './frame-evaluation'
 import { placeIn3D } from './layers-3d'
-
-/** The corners of a box on the canvas. */
-export type Quad = readonly [topLeft: Point, topRight: Point, bottomRight: Point, bottomLeft: Point]
 
 /** One layer that is drawn at a frame, wherever it lies. */
 export interface DrawnLayer {

@@ -1,4 +1,4 @@
-import { cornersOfRect, type Point } from '@/base/geometry'
+import { cornersOfRect, type Point, type Quad } from '@/base/geometry'
 import type { TimelineItem } from '@/document/records'
 import { layerQuad, projectBoundsThroughCamera } from '@/render/frame/layer-bounds'
 import { projectPoint } from '@/scene3d/math/projection'
@@ -7,7 +7,6 @@ import type { ReviewTimeline } from '../records'
 import { evaluateFrame } from './frame-evaluation'
 
 type Scene = ReturnType<typeof evaluateScene3d>
-type Quad = [Point, Point, Point, Point]
 
 export interface Place3D {
   quad: Quad
@@ -26,7 +25,7 @@ export function placeIn3D(item: TimelineItem, view: ReviewTimeline, frame: numbe
   const quadOf = (layer: TimelineItem) => layerQuad(layer, transformOf(layer), canvas)
   const corners = host ? mapThroughHost(quadOf(item), quadOf(host), scene.corners(host)) : scene.corners(item)
   const { bounds, behindCamera, nearClipped } = projectBoundsThroughCamera(scene.camera, corners)
-  const seen = corners.flatMap((corner) => {
+  const seen: readonly Point[] = corners.flatMap((corner) => {
     const point = projectPoint(scene.camera, corner)
     return point ? [{ x: point[0], y: point[1] }] : []
   })

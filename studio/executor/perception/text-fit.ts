@@ -1,5 +1,5 @@
 import { resolveLocalItemTransform } from '@/animation/values/item-transform'
-import { boundsOfPoints, cornersOfRect, type Rect } from '@/base/geometry'
+import { boundsOfPoints, cornersOfRect, type Quad, type Rect } from '@/base/geometry'
 import type { Canvas, TextItem } from '@/document/records'
 import { shownTextChange, withTextChange } from '@/document/values/text-changes'
 import { layoutTextItem, type TextFitReading } from '@/text/layout/item-text'
@@ -7,7 +7,7 @@ import { setTextMetricsMode } from '@/text/layout/text-layout'
 import type { TextLayoutResult, TextLine, TextRun } from '@/text/records'
 import type { InspectedText } from '../records'
 import { colourAlpha, colourLuminance } from './css-colour'
-import { type DrawnLayer, placeInQuad, type Quad } from './drawn-layers'
+import { type DrawnLayer, placeInQuad } from './drawn-layers'
 
 export interface TextFit {
   text: InspectedText

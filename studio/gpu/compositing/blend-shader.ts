@@ -1,4 +1,4 @@
-import { BLEND_MODES } from './blend-modes'
+import { BLEND_MODES } from '@quobrix/agent-core/catalogue/paint-blend-modes'
 
 const blendConstants = BLEND_MODES.map(
   (mode, code) => `const ${mode.toUpperCase().replaceAll('-', '_')} = ${code}u;`,

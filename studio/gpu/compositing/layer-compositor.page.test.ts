@@ -1,9 +1,9 @@
+import { BLEND_MODES } from '@quobrix/agent-core/catalogue/paint-blend-modes'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import { gpuCanvas, pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { copySourceToTexture } from '../source-upload'
 import { GpuTexturePool } from '../texture-pool'
-import { BLEND_MODES } from './blend-modes'
 import { type CompositeParams, CompositorPipeline, compositorLayerDefaults } from './layer-compositor'
 
 const { width, height } = TEST_SIZE

@@ -1,5 +1,5 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { removeEffect, removeItems } from '@/document/core/item-commands'
 import type { Transition } from '@/document/records'
 import { splitItem } from '@/editing/clips/split'

@@ -1,8 +1,8 @@
 import type { Canvas2D, PooledCanvas } from '@/base/canvas-pool'
-import { formatHexColor } from '@/base/color'
+import { formatHexColor, type RgbaUnit } from '@/base/color'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import type { LayerResult, RenderContext } from '../records'
-import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+import { type LayerComposition, releaseLayerResult } from './layer-composition'
 
 /** The same without a GPU; layers that need nothing but their own pixels may be drawn straight onto `context`. */
 export class CanvasComposition implements LayerComposition {

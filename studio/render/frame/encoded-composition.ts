@@ -1,4 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import type { RgbaUnit } from '@/base/color'
 import type { BlendMode } from '@/document/records'
 import {
   type CompositeLayer,
@@ -9,7 +10,7 @@ import { clearTexture } from '@/gpu/frame-textures'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
-import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+import { colorOnSurface, type LayerComposition, releaseLayerResult } from './layer-composition'
 
 /** Layers mix in the encoding of the canvas, with all blend modes; for projects that blend in `srgb`. */
 export class EncodedComposition implements LayerComposition {

@@ -1,9 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import { srgbToDisplayP3 } from '@/base/color'
+import { type RgbaUnit, srgbToDisplayP3 } from '@/base/color'
 import type { LayerResult, RenderContext } from '../records'
-
-/** As a project stores colours: sRGB, each part from 0 to 1. */
-export type RgbaUnit = readonly [red: number, green: number, blue: number, alpha: number]
 
 /** Gathers the drawn layers of one stack, the bottom one first. */
 export interface LayerComposition {

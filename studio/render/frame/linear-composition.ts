@@ -1,12 +1,12 @@
 import type { Canvas2D, CanvasSettings2D } from '@/base/canvas-pool'
-import { srgbToLinear } from '@/base/color'
+import { type RgbaUnit, srgbToLinear } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import type { LinearCompositor, LinearTarget } from '@/gpu/compositing/linear-compositor'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import type { GpuSurface } from '@/gpu/pipeline-manager'
 import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
-import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+import { colorOnSurface, type LayerComposition, releaseLayerResult } from './layer-composition'
 
 /** Layers mix as light does, in all of the frame or in one part of it. */
 export class LinearComposition implements LayerComposition {

@@ -1,10 +1,11 @@
 import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
+import type { Quad } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import type { GraphicItem } from '@/document/records'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import type { LayerPlacement, RenderContext } from '../records'
 import { boxOnCanvas, layerTurn } from './layer-placement'
-import { pinnedQuad, type Quad } from './pinned-quad'
+import { pinnedQuad } from './pinned-quad'
 import { cornerPinHomography, drawIntoQuad, type Homography, mapThrough } from './quad-warp'
 
 const SINGULAR = 'The graphic background transform is singular.'

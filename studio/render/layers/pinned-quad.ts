@@ -1,5 +1,5 @@
 import type { CanvasSettings } from '@/animation/records'
-import type { Point, Rect } from '@/base/geometry'
+import type { Point, Quad, Rect } from '@/base/geometry'
 import type { CornerPin, TimelineItem } from '@/document/records'
 import { isCornerPinActive, scaleCornerPins } from '@/document/values/corner-pin'
 import { computeCroppedPlacement } from '@/document/values/crop'
@@ -9,9 +9,6 @@ import type { ItemDrawRequest } from '../records'
 
 /** In the order of a quad. */
 export const PIN_CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const
-
-/** Clockwise from the top left. */
-export type Quad = readonly [Point, Point, Point, Point]
 
 /** Where the corners of a pinned picture go, px of the layer's upright box; null without an active pin. */
 export function pinnedQuad(

@@ -1,10 +1,9 @@
 import { placePoint } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { Point, Size } from '@/base/geometry'
+import type { Point, Quad, Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import type { RenderContext } from '../records'
 import { drawWarpMesh, type WarpMesh } from './mesh-warp'
-import type { Quad } from './pinned-quad'
 
 /** Row by row; it carries (x, y, 1) to a point times its depth. */
 export type Homography = readonly [number, number, number, number, number, number, number, number, 1]

@@ -1,5 +1,5 @@
 import { bezierAt } from '@/animation/values/bezier'
-import type { Point } from '@/base/geometry'
+import { type Point, pointOf } from '@/base/geometry'
 import type { FractionPair, PathVertex, ShapePath } from '@/document/records'
 
 const NO_HANDLE: FractionPair = [0, 0]
@@ -8,10 +8,6 @@ const SMOOTH_HANDLE = 1 / 6
 
 function cornerVertex({ x, y }: Point): PathVertex {
   return { position: [x, y], inHandle: NO_HANDLE, outHandle: NO_HANDLE }
-}
-
-export function pointOf({ position: [x, y] }: Pick<PathVertex, 'position'>): Point {
-  return { x, y }
 }
 
 export function isCorner({ inHandle, outHandle }: PathVertex): boolean {
@@ -48,7 +44,7 @@ export function subdivideContour(
     }
   }
   const end = vertices.at(-1)
-  if (!closed && end) points.push(pointOf(end))
+  if (!closed && end) points.push(pointOf(end.position))
   return points
 }
 

@@ -1,11 +1,11 @@
 import { radians } from '@/animation/values/box-matrix'
 import { valueNoise } from '@/animation/values/value-noise'
 import { clampUnit } from '@/base/clamp'
-import { type Point, type Size, signedArea } from '@/base/geometry'
+import { type Point, pointOf, type Size, signedArea } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import type { FractionPair, PathVertex, ShapeOperator, ShapePath } from '@/document/records'
 import { growPolygons } from '@/scene3d/extrusion/grown-polygons'
-import { contourThrough, isCorner, pointOf, subdivideContour } from './contour-edges'
+import { contourThrough, isCorner, subdivideContour } from './contour-edges'
 import { type OutlineBudget, spend } from './outline-budget'
 import { areaOfPaths } from './shape-areas'
 
@@ -95,7 +95,7 @@ function twistContours(
   const distanceOf = ({ x, y }: Point) => Math.hypot(x - center.x, y - center.y)
   const reach = paths
     .flatMap(({ vertices }) => vertices)
-    .reduce((farthest, vertex) => Math.max(farthest, distanceOf(pointOf(vertex))), 1e-6)
+    .reduce((farthest, vertex) => Math.max(farthest, distanceOf(pointOf(vertex.position))), 1e-6)
   const mostSteps = Math.min(
     MOST_TWIST_STEPS,
     Math.max(1, Math.floor(MOST_TWISTED_POINTS / countPoints(paths))),
@@ -165,7 +165,7 @@ function roundCorners({ vertices, closed }: ShapePath, radius: number): ShapePat
     const isEnd = !closed && (at === 0 || at === count - 1)
     const hasStraightSides = [...before.outHandle, ...after.inHandle].every((part) => part === 0)
     if (isEnd || !isCorner(vertex) || !hasStraightSides) return [vertex]
-    const corner = pointOf(vertex)
+    const corner = pointOf(vertex.position)
     const side = (other: PathVertex) => {
       const [dx, dy] = [other.position[0] - corner.x, other.position[1] - corner.y]
       return { dx, dy, length: Math.hypot(dx, dy) }

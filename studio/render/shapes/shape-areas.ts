@@ -1,3 +1,4 @@
+import { pointOf } from '@/base/geometry'
 import type { ShapePath } from '@/document/records'
 import {
   combinePolygons,
@@ -6,7 +7,7 @@ import {
   type PolygonOperation,
   type SolidPolygon,
 } from '@/scene3d/extrusion/polygons'
-import { contourThrough, pointOf } from './contour-edges'
+import { contourThrough } from './contour-edges'
 import { type OutlineBudget, spend } from './outline-budget'
 import { sampleVertices } from './path-sampling'
 
@@ -19,7 +20,9 @@ export function areaOfPaths(
 ): SolidPolygon[] | null {
   const closed = paths.filter((path) => path.closed)
   // Curves have many points, which cost time too.
-  const isHopeless = fillingCost(closed.map(({ vertices }) => vertices.map(pointOf))) > budget.filling
+  const isHopeless =
+    fillingCost(closed.map(({ vertices }) => vertices.map(({ position }) => pointOf(position)))) >
+    budget.filling
   if (isHopeless) {
     budget.isSpent = true
     return null

@@ -5,7 +5,7 @@ import { capTriangles } from './cap-triangles'
 import { edgeDirections, insetRing, insetStops, outward } from './inset'
 import { roundNotches } from './notches'
 import type { Ring } from './outline'
-import { combinePolygons, type FillRule, fillRings, type SolidPolygon } from './polygons'
+import { combinePolygons, fillRings, type SolidPolygon } from './polygons'
 import { ringsCross } from './ring-crossings'
 
 export type ExtrudedMeshResult =
@@ -40,7 +40,7 @@ const LEAST_SHARE = 0.3
 
 export interface OutlineToExtrude {
   rings: readonly Ring[]
-  rule?: FillRule
+  rule?: CanvasFillRule
   /** What another solid covers. */
   cut?: readonly Ring[]
   spec: Extrusion
@@ -74,7 +74,11 @@ export function bevelDepthOf({ bevelStyle = 'none', bevelDepth = DEFAULT_BEVEL }
   return bevelStyle === 'none' ? 0 : Math.max(0, bevelDepth)
 }
 
-function filledArea(rings: readonly Ring[], rule: FillRule, cut: readonly Ring[]): SolidPolygon[] | null {
+function filledArea(
+  rings: readonly Ring[],
+  rule: CanvasFillRule,
+  cut: readonly Ring[],
+): SolidPolygon[] | null {
   try {
     const filled = fillRings(rings, rule)
     const left = cut.length > 0 ? combinePolygons(filled, fillRings(cut, 'nonzero'), 'subtract') : filled

@@ -1,7 +1,7 @@
 import {
   booleanOpDWithPolyTree,
   ClipType,
-  FillRule as Filling,
+  FillRule,
   type PathsD,
   type PolyPathD,
   PolyTreeD,
@@ -10,8 +10,6 @@ import type { Ring } from './outline'
 
 /** An outline, then its holes; the outline runs clockwise on the screen and the holes the other way. */
 export type SolidPolygon = readonly Ring[]
-
-export type FillRule = 'nonzero' | 'evenodd'
 
 export type PolygonOperation = 'union' | 'subtract' | 'intersect' | 'exclude'
 
@@ -31,12 +29,12 @@ export function combinePolygons(
   other: readonly SolidPolygon[],
   operation: PolygonOperation,
 ): SolidPolygon[] {
-  return clip(CLIP_TYPES[operation], area.flat(), other.flat(), Filling.NonZero)
+  return clip(CLIP_TYPES[operation], area.flat(), other.flat(), FillRule.NonZero)
 }
 
 /** The filled area as polygons without overlaps. */
-export function fillRings(rings: readonly Ring[], rule: FillRule): SolidPolygon[] {
-  return clip(ClipType.Union, rings, [], rule === 'evenodd' ? Filling.EvenOdd : Filling.NonZero)
+export function fillRings(rings: readonly Ring[], rule: CanvasFillRule): SolidPolygon[] {
+  return clip(ClipType.Union, rings, [], rule === 'evenodd' ? FillRule.EvenOdd : FillRule.NonZero)
 }
 
 /** Grows with the time that a union of the rings takes: by their points, and by how often they cross. */
@@ -60,7 +58,7 @@ function clip(
   type: ClipType,
   area: readonly Ring[],
   other: readonly Ring[],
-  filling: Filling,
+  filling: FillRule,
 ): SolidPolygon[] {
   const tree = new PolyTreeD()
   booleanOpDWithPolyTree(type, pathsOf(area), pathsOf(other), tree, filling, PRECISION)

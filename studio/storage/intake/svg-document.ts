@@ -22,7 +22,7 @@ import {
 } from './svg-geometry'
 import { flattenGroups, type SvgGroup } from './svg-groups'
 import { type MaskSources, readClipPath, readMask } from './svg-mask-elements'
-import { type FillRule, isSingleArea, leavesWhole, type SvgMaskOperation } from './svg-masks'
+import { isSingleArea, leavesWhole, type SvgMaskOperation } from './svg-masks'
 import {
   opacityOf,
   parseReference,
@@ -41,7 +41,7 @@ export interface SvgShape {
   paths: ShapePath[]
   fill: SvgPaint | null
   fillOpacity: number
-  fillRule: FillRule
+  fillRule: CanvasFillRule
   stroke: SvgStroke | null
   isStrokeBelow?: boolean
   opacity: number

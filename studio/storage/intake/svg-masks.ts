@@ -11,8 +11,6 @@ export interface SvgMaskOperation {
   opacity: number
 }
 
-export type FillRule = 'nonzero' | 'evenodd'
-
 interface Outline {
   path: ShapePath
   points: readonly Point[]
@@ -31,7 +29,10 @@ const TOLERANCE = 1e-6
  * The area of a filled element as outlines that add and take away, from the outermost in. Null where they cross in a way
  * that no such list describes.
  */
-export function maskOperationsOf(paths: readonly ShapePath[], rule: FillRule): SvgMaskOperation[] | null {
+export function maskOperationsOf(
+  paths: readonly ShapePath[],
+  rule: CanvasFillRule,
+): SvgMaskOperation[] | null {
   const outlines = paths.filter(({ vertices }) => vertices.length > 1).map(readOutline)
   const add = ({ path }: Outline): SvgMaskOperation => ({ path, mode: 'add', opacity: 1 })
   if (rule === 'nonzero' && outlines.length === 1) return outlines.map(add)

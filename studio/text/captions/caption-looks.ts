@@ -1,4 +1,5 @@
 import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import type {
   CaptionCue,
@@ -8,7 +9,6 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import { coversMost, frameOfCueTime } from '@/document/values/cue-times'
-import { isSameData } from '@/document/values/same-data'
 
 /** A graphic that draws lines of captions in their place. */
 export type CaptionLook = GraphicItem & { captionLook: CaptionLookBinding }

@@ -1,3 +1,4 @@
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
 import { lookUp } from '@/base/known-entries'
@@ -19,7 +20,6 @@ import type {
   Track,
 } from '@/document/records'
 import { shiftCueTimes } from '@/document/values/cue-times'
-import { isSameData } from '@/document/values/same-data'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { isSpeechClip, isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { type CaptionLook, drawnSpan, isCaptionLook } from './caption-looks'

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { idSchema } from '../fields'
+import { isSameData } from '../plain-data'
 import {
   MAX_PLAN_SCENES,
   type PlanScene,
@@ -12,7 +13,6 @@ import {
   planVoiceSchema,
   words,
 } from './records'
-import { isSameData } from './same-data'
 import { findPlanScene } from './versions'
 
 const { status, progress, taskKey, previewFrame, itemIds, error } = planSceneBuildSchema.shape

@@ -1,3 +1,4 @@
+import { isSameData } from '../plain-data'
 import {
   MAX_PLAN_VERSIONS,
   PLAN_PARTS,
@@ -10,7 +11,6 @@ import {
   planContent,
   planContentSchema,
 } from './records'
-import { isSameData } from './same-data'
 
 /** A refused change of the plan, worded for the person and the agent. */
 export class PlanError extends Error {

@@ -1,6 +1,6 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import { addEffect, removeEffect, updateEffect } from '@/document/core/item-commands'

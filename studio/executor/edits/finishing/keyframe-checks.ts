@@ -4,7 +4,7 @@ import type { FinishingOperation } from '@quobrix/agent-core/operations/finishin
 import type { KeyframeSpatial } from '@quobrix/agent-core/operations/keyframes'
 import { spatialTangentsFor, type TangentRequest } from '@/animation/drivers/spatial-tangents'
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
-import type { Point } from '@/base/geometry'
+import { pointOf } from '@/base/geometry'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
 import type { TimelineItem, VectorProperty } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
@@ -81,10 +81,6 @@ export function tangentRequest(spatial: KeyframeSpatial | null): TangentRequest 
     ...(arriving && { in: pointOf(arriving) }),
     ...(leaving && { out: pointOf(leaving) }),
   }
-}
-
-export function pointOf([x, y]: readonly [number, number]): Point {
-  return { x, y }
 }
 
 function checkValue(lane: LaneValues, request: RequestedKey): void {

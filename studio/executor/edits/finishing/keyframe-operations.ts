@@ -1,8 +1,9 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { spatialTangentsFor } from '@/animation/drivers/spatial-tangents'
 import { normalizeColor } from '@/animation/values/color-mix'
+import { pointOf } from '@/base/geometry'
 import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { SpatialTangents, VectorProperty } from '@/document/records'
@@ -21,7 +22,6 @@ import {
   checkPathHandles,
   checkRequestedKey,
   namedKeyId,
-  pointOf,
   type RequestedKey,
   refuseOccupied,
   type SetKeyframes,

@@ -1,4 +1,4 @@
-import { isSameData } from '@quobrix/agent-core/plan/same-data'
+import { isSameData } from '@quobrix/agent-core/plain-data'
 import { setCompositionScene3d, updateProjectMetadata } from '@/document/compositions/canvas-and-controls'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CurrentProjectStore } from '@/document/core/project-store'

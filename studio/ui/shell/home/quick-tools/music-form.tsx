@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { MusicMood, MusicStyle } from '@/creation/records'
+import type { MusicMood, MusicStyle } from '@/audio/records'
 import { formatDurationText } from '@/document/values/timecode'
 import type { ProjectSummary } from '@/storage/records'
 import { useTranslate } from '@/ui/kit/use-translate'
