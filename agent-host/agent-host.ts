@@ -326,7 +326,7 @@ export class AgentHost {
 
   async #signIn(id: ProviderId): Promise<void> {
     const { executable, provider } = await this.#installations.one(id)
-    if (executable === undefined) throw new Error(provider.detail)
+    if (executable === undefined) throw new TextError(provider.detail)
     this.#login ??= new SharedQuery((signal) => runSignIn(id, executable, this.options, signal))
     try {
       await this.#login.join()

@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 
 const found = async (id: ProviderId) => {
   if (id === 'copilot') throw new Error('Broken')
-  const provider = { id, label: id, location: 'local', status: 'ready', detail: '' } as const
+  const provider = { id, label: id, location: 'local', status: 'ready', detail: { message: '' } } as const
   return { provider, executable: `/bin/${id}` }
 }
 
@@ -18,7 +18,7 @@ it('checks all agents at once, and again only when asked or after a while', asyn
   const installations = new Installations(check, () => {})
   const [first, second] = await Promise.all([installations.list(), installations.list()])
   expect(first.map(({ provider }) => provider.status)).toEqual(['ready', 'ready', 'unavailable'])
-  expect(first[2]?.provider.detail).toMatch(/^GitHub Copilot could not be checked\./)
+  expect(first[2]?.provider.detail.message).toMatch(/^GitHub Copilot could not be checked\./)
   expect(second).toEqual(first)
   expect(check).toHaveBeenCalledTimes(3)
   await installations.list()

@@ -1,4 +1,5 @@
 import { PROVIDER_IDS, PROVIDER_LABELS, type ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason, TextError } from '@/base/text-error'
 import type { Installation } from './providers/contract'
 import { rejection, SharedQuery } from './shared-query'
 
@@ -53,7 +54,7 @@ export class Installations {
     const known = this.#known.get(id)?.value
     const found = known?.provider.status === 'ready' ? known : await this.one(id, false, signal)
     const { provider, executable } = found
-    if (provider.status !== 'ready' || executable === undefined) throw new Error(provider.detail)
+    if (provider.status !== 'ready' || executable === undefined) throw new TextError(provider.detail)
     return { ...found, executable }
   }
 
@@ -98,12 +99,12 @@ export class Installations {
 }
 
 function signedOut({ provider, ...found }: Installation): Installation {
-  const detail = `Sign in to ${provider.label} again to use it here.`
+  const detail = newReason('errors.agentSignInAgain', { agent: provider.label })
   return { ...found, provider: { ...provider, status: 'sign-in', detail } }
 }
 
 function unchecked(id: ProviderId): Installation {
   const label = PROVIDER_LABELS[id]
-  const detail = `${label} could not be checked. Use Check for agents to try again, or choose another available agent.`
+  const detail = newReason('errors.agentUnchecked', { agent: label })
   return { provider: { id, label, location: 'local', status: 'unavailable', detail } }
 }

@@ -161,7 +161,7 @@ export async function startStandInHost(
       closed: closing.signal,
     }),
     async discover(id: ProviderId) {
-      const provider = { id, label: id, location: 'local', status: 'ready', detail: '' } as const
+      const provider = { id, label: id, location: 'local', status: 'ready', detail: { message: '' } } as const
       return { provider, executable, models: [] }
     },
     emit(event) {

@@ -96,7 +96,7 @@ class ScriptedAgent {
       label: 'Codex CLI',
       location: 'local',
       status: 'ready',
-      detail: 'Ready.',
+      detail: { message: 'Ready.' },
     } as const
     if (request.op === 'discover') return { ok: true, providers: [codex] }
     return { ok: true, ...(request.op === 'steer' && { accepted: true }) }

@@ -6,6 +6,7 @@ import {
   type ProviderId,
   type ProviderInfo,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason, reasonOf } from '@/base/text-error'
 import { discoverClaude } from './claude/discovery'
 import { clientLibrary, prepareLibrary } from './client-libraries'
 import { discoverCodex } from './codex/discovery'
@@ -25,15 +26,15 @@ export async function inspectProvider(
   signal: AbortSignal,
 ): Promise<Installation> {
   const label = PROVIDER_LABELS[id]
-  const describe = (state: Pick<ProviderInfo, 'status' | 'detail' | 'version'>) =>
+  const describe = (state: Pick<ProviderInfo, 'status' | 'detail' | 'version' | 'installing'>) =>
     ({ id, label, location: 'local', ...state, ...(lacksSandbox(id) && { lacksSandbox: true }) }) as const
   const executable = findExecutable(id, places)
   if (executable === undefined) {
-    const detail = `${label} is not installed on this computer. Install it, then refresh.`
+    const detail = newReason('errors.agentMissing', { agent: label })
     return { provider: describe({ status: 'unavailable', detail }) }
   }
   const missing = missingLibrary(id, places)
-  if (missing) return { provider: { ...describe({ status: 'unavailable', detail: '' }), ...missing } }
+  if (missing) return { provider: describe({ status: 'unavailable', ...missing }) }
   if (id === 'copilot') {
     const runtime = { executable, sdkPath: await clientLibrary(id, places) }
     const { models, ...state } = await discoverCopilot(runtime, places.copilotProfile, signal)
@@ -44,18 +45,16 @@ export async function inspectProvider(
       id === 'codex'
         ? await discoverCodex(executable, tmpdir(), signal)
         : await discoverClaude(executable, await clientLibrary(id, places), signal)
-    const detail = `Connected to ${label} on this computer. Uses your provider account and quota.`
+    const detail = newReason('errors.agentConnected', { agent: label })
     return { provider: describe({ status: 'ready', detail }), executable, models }
   } catch (error) {
     signal.throwIfAborted()
     if (error instanceof UnfitAgentError) {
-      return { provider: describe({ status: 'unavailable', detail: error.message }), executable }
+      return { provider: describe({ status: 'unavailable', detail: reasonOf(error) }), executable }
     }
     if (!needsSignIn(error)) throw error
-    return {
-      provider: describe({ status: 'sign-in', detail: `Sign in to ${label} to use it here.` }),
-      executable,
-    }
+    const detail = newReason('errors.agentSignIn', { agent: label })
+    return { provider: describe({ status: 'sign-in', detail }), executable }
   }
 }
 
@@ -68,12 +67,10 @@ function missingLibrary(
   try {
     if (id === 'codex' || prepareLibrary(id, places)) return undefined
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
-    const advice = 'Check the internet connection, then refresh.'
-    return { detail: `The library to work with ${label} is missing. ${advice} (${reason})` }
+    const { message: reason } = reasonOf(error)
+    return { detail: newReason('errors.agentLibraryMissing', { agent: label, reason }) }
   }
-  const detail = `Quobrix is downloading the library that it needs to work with ${label}. This happens once.`
-  return { detail, installing: true }
+  return { detail: newReason('errors.agentLibraryComing', { agent: label }), installing: true }
 }
 
 /** Codex brings these programs along. */

@@ -146,7 +146,7 @@ describe('Claude Code', () => {
 
   it.each([
     ['2.1.400', { status: 'ready' }],
-    ['2.1.99', { status: 'unavailable', detail: /Update it/ }],
+    ['2.1.99', { status: 'unavailable', detail: { message: /Update it/ } }],
   ])('is found in version %s', async (version, found) => {
     const { folder } = await startStandInHost()
     vi.stubEnv('ANTHROPIC_API_KEY', 'mine')

@@ -128,7 +128,7 @@ beforeEach(async () => {
       closed: new AbortController().signal,
     }),
     discover: async (id) => ({
-      provider: { id, label: id, location: 'local', status: 'ready', detail: '' },
+      provider: { id, label: id, location: 'local', status: 'ready', detail: { message: '' } },
       executable: '/nowhere',
     }),
     emit: (event) => listeners.forEach((hear) => void hear(structuredClone(event))),

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { tmpdir } from 'node:os'
 import { promisify } from 'node:util'
 import type { ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason } from '@/base/text-error'
 import { UnfitAgentError } from '../provider-errors'
 import { listClaudeModels, loadClaudeLibrary } from './library'
 import { claudeEnvironment } from './settings'
@@ -19,9 +20,7 @@ export async function discoverClaude(
   const { stdout } = await promisify(execFile)(executable, ['--version'], { env, signal })
   const version = stdout.split(' ')[0]?.trim() ?? ''
   if (version.localeCompare(OLDEST_VERSION, 'en', { numeric: true }) < 0) {
-    throw new UnfitAgentError({
-      message: `Quobrix works with Claude Code ${OLDEST_VERSION} or later, and this is ${version}. Update it, then refresh.`,
-    })
+    throw new UnfitAgentError(newReason('errors.claudeOutdated', { oldest: OLDEST_VERSION, version }))
   }
   return listClaudeModels(await loadClaudeLibrary(library), { executable, cwd: tmpdir(), env }, signal)
 }

@@ -1,5 +1,6 @@
 import { effortIdSchema, type ModelInfo, modelListSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { newReason } from '@/base/text-error'
 import { rejection } from '../../shared-query'
 import { providerEnvironment } from '../environment'
 import { UnfitAgentError } from '../provider-errors'
@@ -70,9 +71,7 @@ export async function greetCodex(connection: CodexConnection): Promise<void> {
   await connection.request('initialize', introduction).catch((error) => {
     if (!(error instanceof CodexClosedError)) throw error
     // An older one ends at settings that it doesn't know.
-    throw new UnfitAgentError({
-      message: `Codex did not start, so no model request was sent. Update it, or check its settings. ${error.said.slice(0, 300)}`,
-    })
+    throw new UnfitAgentError(newReason('errors.codexUnstarted', { said: error.said.slice(0, 300) }))
   })
   connection.notify('initialized')
 }

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { newReason } from '@/base/text-error'
 import { UnfitAgentError } from '../provider-errors'
 import { codexSandbox, SANDBOX_NAME, type Surroundings } from './sandbox'
 
@@ -54,10 +55,7 @@ export function checkCodexPolicy(answer: unknown): void {
   const { config } = (answer ?? {}) as { config?: { features?: Record<string, unknown> } }
   const features = config?.features ?? {}
   if (!Object.entries(FEATURES).every(([name, value]) => isDeepStrictEqual(features[name], value))) {
-    throw new UnfitAgentError({
-      message:
-        'Codex settings prevent safe editor-tool routing. Update Quobrix or check the managed Codex policy; no model request was sent.',
-    })
+    throw new UnfitAgentError(newReason('errors.codexPolicy'))
   }
 }
 

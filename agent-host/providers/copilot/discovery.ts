@@ -1,7 +1,12 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { ModelInfo, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import {
+  type ModelInfo,
+  PROVIDER_LABELS,
+  type ProviderInfo,
+} from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newReason } from '@/base/text-error'
 import { stopCopilotClient, withCopilotTimeout } from './calls'
 import { type CopilotRuntimeChoice, createCopilotClient, readCopilotModels } from './library'
 import { ownProvider } from './own-provider'
@@ -34,15 +39,14 @@ export async function discoverCopilot(
     return {
       status: ready ? 'ready' : 'sign-in',
       detail: ready
-        ? 'Connected to the Copilot runtime used by this editor. Uses your provider account and quota.'
-        : 'Sign in to Copilot for Quobrix. Your other Copilot settings and sessions stay separate.',
+        ? newReason('errors.agentConnected', { agent: PROVIDER_LABELS.copilot })
+        : newReason('errors.copilotSignIn'),
       ...(version !== undefined && { version }),
       models,
     }
   } catch {
     signal.throwIfAborted()
-    const detail = 'Copilot could not connect. Check the runtime and account, then refresh.'
-    return { status: 'unavailable', detail, models: [] }
+    return { status: 'unavailable', detail: newReason('errors.copilotUnconnected'), models: [] }
   } finally {
     await rm(cwd, { recursive: true, force: true, maxRetries: 2 })
   }

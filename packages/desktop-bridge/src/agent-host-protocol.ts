@@ -61,19 +61,19 @@ const agentRunRequestSchema = z.strictObject({
 })
 export type AgentRunRequest = z.infer<typeof agentRunRequestSchema>
 
-const providerInfoSchema = z.strictObject({
-  id: providerIdSchema,
-  label: z.string(),
-  location: z.literal('local'),
-  status: z.enum(['ready', 'sign-in', 'unavailable']),
-  detail: z.string(),
-  version: z.string().optional(),
+export interface ProviderInfo {
+  id: ProviderId
+  label: string
+  location: 'local'
+  status: 'ready' | 'sign-in' | 'unavailable'
+  /** What the status means for the person. */
+  detail: Reason
+  version?: string
   /** What the host needs for it is on its way: another check will find it. */
-  installing: z.literal(true).optional(),
+  installing?: true
   /** It asks more than it would with the programs that keep its commands in. */
-  lacksSandbox: z.boolean().optional(),
-})
-export type ProviderInfo = z.infer<typeof providerInfoSchema>
+  lacksSandbox?: boolean
+}
 
 export const modelInfoSchema = z.strictObject({
   id: modelIdSchema,

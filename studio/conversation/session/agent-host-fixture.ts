@@ -29,7 +29,13 @@ export class StandInHost {
     agents: async (request: AgentHostRequest) => {
       this.requests.push(agentHostRequestSchema.parse(request))
       const providers = [
-        { id: 'codex', label: 'Codex CLI', location: 'local', status: 'ready', detail: 'Ready.' } as const,
+        {
+          id: 'codex',
+          label: 'Codex CLI',
+          location: 'local',
+          status: 'ready',
+          detail: { message: 'Ready.' },
+        } as const,
       ]
       const standard: AgentHostResult = { ok: true, ...(request.op === 'discover' && { providers }) }
       return this.answers[request.op] ?? standard

@@ -106,7 +106,12 @@ it('tells once which programs would spare the person questions about commands', 
   installNoticePresenter((notice) => told.push(notice))
   localStorage.clear()
   const agents = new StandInHost()
-  const copilot = { id: 'copilot', label: 'GitHub Copilot', location: 'local', detail: '' } as const
+  const copilot = {
+    id: 'copilot',
+    label: 'GitHub Copilot',
+    location: 'local',
+    detail: { message: '' },
+  } as const
   agents.answers.discover = { ok: true, providers: [{ ...copilot, status: 'ready', lacksSandbox: true }] }
   vi.stubGlobal('quobrixDesktop', agents.bridge)
   const { store, controller } = createEditorAgentSession(createAgentBridgeClient()!).conversation

@@ -8,7 +8,12 @@ afterEach(() => vi.useRealTimers())
 
 it('checks again by itself until what an agent needs is installed', async () => {
   vi.useFakeTimers()
-  const claude = { id: 'claude-code', label: 'Claude Code', location: 'local', detail: '' } as const
+  const claude = {
+    id: 'claude-code',
+    label: 'Claude Code',
+    location: 'local',
+    detail: { message: '' },
+  } as const
   const found: ProviderInfo[] = [
     { ...claude, status: 'unavailable', installing: true },
     { ...claude, status: 'unavailable', installing: true },

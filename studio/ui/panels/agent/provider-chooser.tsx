@@ -131,7 +131,7 @@ function ProviderSetup(props: ProviderModelChooserProps & { provider: ProviderIn
     <div className="quobrix-provider-setup">
       <p className={provider.installing && 'quobrix-provider-note'}>
         {provider.installing && <WaitingIcon size={14} className="quobrix-spinning" />}
-        {provider.detail}
+        {errorText(provider.detail)}
       </p>
       {isSettingUp && (
         <p className="quobrix-provider-note" role="status">

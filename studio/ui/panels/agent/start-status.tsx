@@ -1,4 +1,5 @@
 import { LoaderCircle } from 'lucide'
+import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
 import type { ConversationState } from '@/conversation/session/conversation-store'
 import { Button } from '@/ui/kit/button'
@@ -61,5 +62,5 @@ function startStatusText(state: ConversationState, translate: ReturnType<typeof 
   if (state.setupProviderId) return text('signingIn')
   if (state.discovery === 'loading') return text('checking', provider?.label ?? text('yourAgent'))
   if (provider?.status === 'sign-in') return translate('composer.noAgent.signIn', { agent: provider.label })
-  return provider?.detail ?? text('choose')
+  return provider ? errorText(provider.detail) : text('choose')
 }

@@ -11,11 +11,17 @@ import { readCreationRecord } from '@/storage/workspace/project-files'
 import { useProjectList } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 
-const PROVIDER = { id: 'codex', label: 'Codex', location: 'local', status: 'ready', detail: '' } as const
+const PROVIDER = {
+  id: 'codex',
+  label: 'Codex',
+  location: 'local',
+  status: 'ready',
+  detail: { message: '' },
+} as const
 const INSTALLING = {
   ...PROVIDER,
   status: 'unavailable',
-  detail: 'Downloading a library.',
+  detail: { message: 'Downloading a library.' },
   installing: true,
 } as const
 

@@ -1,3 +1,3 @@
-import { ERROR_TEXTS } from '@/base/error-texts'
+import { START_ERROR_TEXTS } from '@/base/error-texts'
 
-export default { errors: ERROR_TEXTS }
+export default { errors: START_ERROR_TEXTS }

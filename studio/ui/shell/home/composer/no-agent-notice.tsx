@@ -15,7 +15,7 @@ export function NoAgentNotice({ onUseQuickTools }: { onUseQuickTools(): void }) 
     <section className="quobrix-no-agent" data-testid="no-agent">
       <p role={isInstalling ? 'status' : undefined}>
         {isInstalling
-          ? provider.detail
+          ? errorText(provider.detail)
           : needsSignIn
             ? translate('composer.noAgent.signIn', { agent: provider.label })
             : translate('composer.noAgent.desktop')}

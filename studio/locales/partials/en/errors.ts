@@ -1,0 +1,3 @@
+import { EDITOR_ERROR_TEXTS } from '@/base/error-texts'
+
+export default { errors: EDITOR_ERROR_TEXTS }
