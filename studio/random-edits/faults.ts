@@ -1,3 +1,4 @@
+import type { TransformResolver } from '@/animation/records'
 import { worldTransformOf } from '@/animation/values/parents'
 import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
 import { allCompositions } from '@/document/compositions/compositions'
@@ -16,6 +17,8 @@ import { clipsMeetAtCut } from '@/document/core/transition-rules'
 import type { EditorSnapshot, ItemKeyframes, Marker, TimelineItem, Transition } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { openTransformResolver } from '@/editing/structure/parents'
+import { fadeFactor } from '@/render/layers/layer-values'
+import { shownSpan } from '@/render/layers/shown-span'
 import type { Edit } from './edits'
 import { CANVAS, LENGTH, SCENES, store } from './film'
 
@@ -31,17 +34,36 @@ function filmAt(frame: number): Look[] {
   const shown = store().items.filter(
     (item) => coversFrame(item, frame) && item.type !== 'controller' && !followsItsClip(item),
   )
-  return shown.map((item) => {
-    const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
-    const request = sourceTimeRequest(item, keyframes, frame - item.from, CANVAS.fps)
-    const source = item.mediaId ? localFrameToSourceTime(request) * CANVAS.fps : 0
-    const { x, y, width, height, rotation, opacity } = worldTransformOf(item, resolver)
-    const place = item.type === 'audio' ? [] : [x, y, width, height, rotation, opacity * 100]
-    return {
-      key: `${item.type} ${item.originId ?? item.id}`,
-      values: [source, ...place].map((number) => Math.round(number * 10) / 10),
-    }
-  })
+  return shown.map((item) => ({
+    key: `${item.type} ${item.originId ?? item.id}`,
+    values: [sourceAt(item, frame), ...(item.type === 'audio' ? [] : placeAt(item, frame, resolver))].map(
+      (number) => Math.round(number * 10) / 10,
+    ),
+  }))
+}
+
+/** The frame of its source, or the time of a line. */
+function sourceAt(item: TimelineItem, frame: number): number {
+  if (item.type === 'subtitle') {
+    const seconds = (frame - item.from + 0.01) / CANVAS.fps
+    const cue = item.cues.find(
+      ({ startSeconds, endSeconds }) => startSeconds <= seconds && seconds < endSeconds,
+    )
+    return Number(cue?.text ?? -1) * 10
+  }
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  const request = sourceTimeRequest(item, keyframes, frame - item.from, CANVAS.fps)
+  return item.mediaId ? localFrameToSourceTime(request) * CANVAS.fps : 0
+}
+
+/** Where it stands, how far it has faded, and how much of it has passed; in pixels and percent. */
+function placeAt(item: TimelineItem, frame: number, resolver: TransformResolver): number[] {
+  const { x, y, width, height, rotation, opacity } = worldTransformOf(item, resolver)
+  const span = shownSpan(item, { ...CANVAS, getExpressionItems: () => store().items } as never)
+  const passed = (frame - span.from) / span.durationInFrames
+  const turn = (rotation * Math.PI) / 180
+  const shares = [Math.cos(turn), Math.sin(turn), opacity, fadeFactor(span, frame, CANVAS.fps), passed]
+  return [x, y, width, height, ...shares.map((share) => share * 100)]
 }
 
 export interface Moment {
@@ -193,7 +215,7 @@ function outOfStep(edit: Edit, before: EditorSnapshot, after: EditorSnapshot): s
     const takes = after.items.filter(
       ({ type, linkedGroupId }) => type === 'video' && linkedGroupId === item.linkedGroupId,
     )
-    if (takes.length > 1 && (!former || /^(slide|reverse)/.test(edit.name))) return []
+    if (takes.length > 1 && (!former || /slide|reverse|trim/.test(edit.name))) return []
     if (!former && isSingle) return []
     const offset = former ? offsetIn(after.items) : linkedCompanionOffset(after.items, item.id, CANVAS.fps)
     const lag = lagInSource(after.items, item)

@@ -1,13 +1,16 @@
+import { applyPresets } from '@/animation/presets/apply-presets'
+import { listPresets } from '@/animation/presets/catalogue'
 import { seededRandom } from '@/base/seeded-random'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { addMarker, attachMarkerTrigger } from '@/document/core/marker-commands'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import type { TimelineItem } from '@/document/records'
+import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { duplicateItems } from '@/editing/clips/move'
 import { addTransition } from '@/editing/clips/transition-commands'
@@ -81,7 +84,7 @@ export function makeFilm(): void {
       ),
       ...shot('three', 220, 300, [205, 300]),
       ...shot('fast', 340, 400, [340, 400]),
-      makeClip('late', 'V2', 420, 500, source),
+      makeClip('late', 'V2', 420, 500, { ...source, fadeIn: 1, fadeOut: 1.5 }),
       layer('card', 'V3', 20, 180),
       layer('matte', 'V4', 20, 180),
       layer('child', 'V5', 40, 300, { trackMatte: { itemId: 'matte', mode: 'alpha' } }),
@@ -98,6 +101,16 @@ export function makeFilm(): void {
         source: { type: 'transcript', mediaId: 'media', clipId: 'three' },
         transcript: { updatedAt: 1, cues: [{ id: 'cue', startSeconds: 10, endSeconds: 12, text: 'Hello' }] },
       }),
+      layer('lines', 'V11', 345, 400, {
+        ...{ type: 'subtitle', mediaId: 'media', transform: undefined, linkedGroupId: 'fast+' },
+        source: { type: 'subtitle-import', mediaId: 'media' },
+        cues: [0, 1].map((at) => ({ id: `${at}`, text: `${at}`, startSeconds: at, endSeconds: at + 0.9 })),
+      }),
+      layer('swing', 'V12', 30, 480, { fadeIn: 3, effects: [] }),
+      layer('heading', 'V13', 30, 200, { type: 'text', text: 'One two three', fadeOut: 2 }),
+      layer('badge', 'V13', 230, 400),
+      layer('inner', 'V14', 50, 150),
+      layer('inner-later', 'V14', 150, 260),
       makeClip('music', 'A2', 0, 480, { mediaId: 'song', ...source, sourceEnd: 780 }),
     ],
     tracks: { V7: { locked: true }, V8: {}, A3: {} },
@@ -112,6 +125,42 @@ export function makeFilm(): void {
   ])
   addTransition({ leftClipId: 'one', rightClipId: 'two', durationInFrames: 12 })
   setTransformParentForItems({ childItemIds: ['child'], parentItemId: 'card', frame: 60, canvas: CANVAS })
+  animate('swing', {
+    behaviours: [
+      behaviour('oscillate', 'x', { amplitude: 90, frequency: 0.7, phase: 0, wave: 'sine', decay: 0.1 }),
+      behaviour('oscillate', 'y', {
+        amplitude: 90,
+        frequency: 1,
+        phase: 9,
+        wave: 'sine',
+        decay: 0,
+        start: 60,
+        end: 300,
+      }),
+      behaviour('wiggle', 'opacity', {
+        amplitude: 0.2,
+        frequency: 1,
+        octaves: 1,
+        octaveMultiplier: 0.5,
+        seed: 3,
+      }),
+    ],
+    expressions: [
+      { type: 'expression', targetProperty: 'rotation', source: '(time - startTime) * 20', enabled: true },
+    ],
+  })
+  animate('inner-later', {
+    behaviours: [
+      behaviour('spring-follow', 'x', { sourceItemId: 'card', stiffness: 40, damping: 4, mass: 1 }),
+    ],
+  })
+  for (const [itemId, library] of [
+    ['heading', 'text'],
+    ['badge', 'motion'],
+  ] as const) {
+    applyPresets([{ itemId, presetId: pick(listPresets({ library })).id }])
+  }
+  createCompoundClip('Inner scene', ['inner', 'inner-later'])
   const marker = addMarker(50, undefined, 'Beat', { clipId: 'one' })
   attachMarkerTrigger(marker, { kind: 'zoom', itemId: 'two', scale: 1.2, durationInFrames: 20 })
   const scene = store().items.filter((item) => !isTrackLocked(item.trackId) && !followsItsClip(item))
@@ -122,6 +171,15 @@ export function makeFilm(): void {
     )
   }
   HistoryStore.getState().clearHistory()
+}
+
+export function behaviour(type: string, targetProperty: string, fields: object): LayerBehaviour {
+  return { id: `${type}-${targetProperty}`, type, targetProperty, enabled: true, ...fields } as LayerBehaviour
+}
+
+export function animate(itemId: string, fields: Partial<ItemKeyframes>): void {
+  const { getKeyframesForItem, setItemKeyframes } = KeyframesStore.getState()
+  setItemKeyframes({ properties: [], ...getKeyframesForItem(itemId), itemId, ...fields })
 }
 
 /** Into a composition, or back out of it. */

@@ -1,3 +1,5 @@
+import { applyPresets } from '@/animation/presets/apply-presets'
+import { listPresets } from '@/animation/presets/catalogue'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
@@ -8,7 +10,7 @@ import { addTransition } from '@/editing/clips/transition-commands'
 import { addKeyframes } from '@/editing/keys/keyframe-commands'
 import { openEditor } from '@/executor/core/editor-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { below, pick } from './film'
+import { animate, behaviour, below, pick } from './film'
 
 const SHOTS = 8
 /** Frames by which sound comes before its picture, or goes on after it. */
@@ -85,19 +87,40 @@ export function makeInterviews(): void {
   layer('grade', 'V4', 0, cut, { type: 'adjustment', transform: undefined })
   layer('logo', 'V5', 0, cut, { type: 'shape', shapeType: 'rectangle' })
   layer('sign', 'V6', 30, 90)
-  const order = ['V7', 'V6', 'V5', 'V4', 'V3', 'V2', 'V1', 'A1', 'A2', 'A3', 'A4', 'A5', 'A6']
+  const shots = items.filter(({ trackId }) => trackId === 'V1')
+  const textChanges = shots.map(({ from }, at) => ({ id: `${at}`, frame: from + 25, text: `part ${at}` }))
+  layer('chapter', 'V8', 0, cut, { textChanges })
+  const filmed = shots.find(({ type }) => type === 'video')
+  if (filmed) {
+    filmed.linkedGroupId ??= `${filmed.id}+`
+    layer('lines', 'V9', filmed.from, itemEnd(filmed), {
+      ...{ type: 'subtitle', mediaId: 'media', transform: undefined, linkedGroupId: filmed.linkedGroupId },
+      source: { type: 'subtitle-import', mediaId: 'media' },
+      cues: [0, 1, 2].map((at) => ({ id: `${at}`, text: `${at}`, startSeconds: at, endSeconds: at + 1 })),
+    })
+  }
+  const order = ['V9', 'V8', 'V7', 'V6', 'V5', 'V4', 'V3', 'V2', 'V1', 'A1', 'A2', 'A3', 'A4', 'A5', 'A6']
   fillTimeline({
     items,
     tracks: Object.fromEntries(
       order.map((id, at) => [id, { order: at, locked: id === 'V6' || id === 'A4', syncLock: id !== 'A5' }]),
     ),
   })
-  const shots = items.filter(({ trackId }) => trackId === 'V1')
   addKeyframes([
     { itemId: 'music', property: 'volume', frame: 0, value: -20 },
     { itemId: 'music', property: 'volume', frame: 200, value: 0 },
     ...shots.map(({ from }, at) => ({ itemId: 'logo', property: 'rotation', frame: from + 30, value: at })),
   ])
+  animate('logo', {
+    behaviours: shots.map(({ from }, at) =>
+      behaviour('oscillate', 'x', {
+        ...{ id: `swing ${at}`, amplitude: 9, frequency: 1, phase: 0, wave: 'sine', decay: 0 },
+        ...{ start: from + 15, end: from + 45 },
+      }),
+    ),
+  })
+  const names = items.filter(({ trackId }) => trackId === 'V3')
+  applyPresets(names.map(({ id }) => ({ itemId: id, presetId: pick(listPresets({ library: 'text' })).id })))
   const [left, right] = [shots[1]!, shots[2]!]
   addTransition({ leftClipId: left.id, rightClipId: right.id, durationInFrames: 10 })
   for (const shot of shots) addMarker(shot.from + 20, undefined, `over ${shot.id}`)

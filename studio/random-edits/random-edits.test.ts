@@ -1,4 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest'
+import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { seededRandom } from '@/base/seeded-random'
 import { nextHistoryEntry, stepEditorHistory } from '@/document/core/history'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -23,7 +24,10 @@ const FILMS = Number(process.env.EDIT_FILMS ?? 40)
 const EDITS = Number(process.env.EDIT_COUNT ?? 60)
 const FIRST_SEED = Number(process.env.EDIT_SEED ?? 1)
 
-beforeAll(wireEdits)
+beforeAll(async () => {
+  wireEdits()
+  await loadExpressionEngine()
+})
 
 function documentOf({ scrollPosition, currentFrame, snapEnabled, ...document }: EditorSnapshot) {
   return document

@@ -10,7 +10,7 @@ import type { Edit } from './edits'
 /** Frames of a shot that may be rounded at each edge of a layer. */
 const ROUNDING = 2
 
-const SINCE = ' since its key '
+const WHILE = ' while '
 
 /** Of each frame of each shot, what lies over it, by the shot's own frames. */
 interface ShotCover {
@@ -37,7 +37,7 @@ export function findStepFaults({ named }: Edit, before: EditorSnapshot, after: E
       if (!cover || isRepeated || namedOrigins.has(shot)) return []
       const names = new Set([...layers.keys(), ...cover.layers.keys()])
       return [...names].flatMap((name) => {
-        if (namedOrigins.has(name.split(SINCE)[0]!)) return []
+        if (namedOrigins.has(name.split(WHILE)[0]!)) return []
         const kept = common(own, cover.own)
         const was = common(layers.get(name) ?? [], kept)
         const is = common(cover.layers.get(name) ?? [], kept)
@@ -48,17 +48,19 @@ export function findStepFaults({ named }: Edit, before: EditorSnapshot, after: E
       })
     }),
     ...lipFaults(before, after, editsSingly ? namedOrigins : new Set()),
-    ...markerFaults(after),
+    ...markerFaults(before, after),
   ]
 }
 
 function coversOf({ items, keyframes }: EditorSnapshot): Map<string, ShotCover> {
   const covers = new Map<string, ShotCover>()
   const shots = items.filter(({ trackId, type }) => trackId === 'V1' && type !== 'text')
-  const layers = items.filter(
-    ({ type, trackId }) =>
-      type !== 'audio' && type !== 'video' && trackId !== 'V1' && !isTrackLocked(trackId),
-  )
+  const layers = items
+    .filter(
+      ({ type, trackId }) =>
+        type !== 'audio' && type !== 'video' && trackId !== 'V1' && !isTrackLocked(trackId),
+    )
+    .map((layer) => ({ layer, stretches: stretchesOf(layer, keyframes) }))
   for (const shot of shots) {
     const cover: ShotCover = covers.get(originOf(shot)) ?? { own: [], layers: new Map() }
     covers.set(originOf(shot), cover)
@@ -69,16 +71,40 @@ function coversOf({ items, keyframes }: EditorSnapshot): Map<string, ShotCover> 
       const span = inShot(shot, Math.max(from, shot.from), Math.min(end, itemEnd(shot)))
       cover.layers.set(name, [...known, span])
     }
-    for (const layer of layers) {
+    for (const { layer, stretches } of layers) {
       const clip = items.find(({ id }) => layer.type === 'subtitle' && id === layer.source.clipId)
       add(clip ? `words of ${originOf(clip)}` : originOf(layer), layer.from, itemEnd(layer))
-      const lanes = keyframes.find(({ itemId }) => itemId === layer.id)?.properties ?? []
-      for (const { frame, value } of lanes.flatMap((lane) => lane.keyframes)) {
-        add(`${originOf(layer)}${SINCE}${value}`, layer.from + Math.max(0, frame), itemEnd(layer))
+      for (const { name, from, end = layer.durationInFrames } of stretches) {
+        const placeOf = (frame: number) => layer.from + Math.min(Math.max(0, frame), layer.durationInFrames)
+        add(`${originOf(layer)}${WHILE}${name}`, placeOf(from), placeOf(end))
       }
     }
   }
   return covers
+}
+
+/** What a person has timed within a layer, in its frames. */
+function stretchesOf(
+  layer: TimelineItem,
+  keyframes: EditorSnapshot['keyframes'],
+): { name: string; from: number; end?: number }[] {
+  const { properties = [], behaviours = [] } = keyframes.find(({ itemId }) => itemId === layer.id) ?? {}
+  const keys = properties.flatMap((lane) => lane.keyframes).filter(({ source }) => !source)
+  const changes = layer.type === 'text' ? (layer.textChanges ?? []).filter(({ source }) => !source) : []
+  const words = layer.type === 'text' ? [{ frame: 0, text: layer.text }, ...changes] : []
+  return [
+    ...keys.map(({ frame, value }) => ({ name: `past its key ${value}`, from: frame })),
+    ...words.map(({ frame, text }, at) => ({
+      name: `it reads ${text}`,
+      from: frame,
+      end: words[at + 1]?.frame,
+    })),
+    ...behaviours.flatMap((entry) =>
+      entry.type === 'oscillate' && entry.start !== undefined
+        ? [{ name: `in its ${entry.id}`, from: entry.start, end: entry.end }]
+        : [],
+    ),
+  ]
 }
 
 /** In frames of the shot's source, or since a still began. */
@@ -108,13 +134,20 @@ const lengthOf = (ranges: readonly FrameRange[]) =>
 const tell = (ranges: readonly FrameRange[]) =>
   ranges.map(({ start, end }) => `${start}-${end}`).join(', ') || 'nothing'
 
-/** Each is named after the shot that it was made for. */
-function markerFaults({ items, markers }: EditorSnapshot): string[] {
-  return markers.flatMap(({ label, frame }) => {
-    const marked = items.filter((item) => label === `over ${item.originId}`)
+/** Each is named after the shot that it was made for; one at the cut behind it may go with the next. */
+function markerFaults(before: EditorSnapshot, after: EditorSnapshot): string[] {
+  const shotsOf = ({ items }: EditorSnapshot, label?: string) =>
+    items.filter((item) => label === `over ${item.originId}`)
+  const wasOver = before.markers.filter(({ label, frame }) =>
+    shotsOf(before, label).some((shot) => coversFrame(shot, frame)),
+  )
+  return wasOver.flatMap(({ id, label }) => {
+    const { frame } = after.markers.find((marker) => marker.id === id) ?? {}
+    const marked = shotsOf(after, label)
+    if (frame === undefined || marked.length === 0) return []
     const isOver = marked.some((shot) => shot.from <= frame && frame <= itemEnd(shot))
-    const isOverNothing = !items.some((item) => item.trackId === 'V1' && coversFrame(item, frame))
-    return marked.length === 0 || isOver || isOverNothing ? [] : [`the marker "${label}" lies at ${frame}`]
+    const isOverNothing = !after.items.some((item) => item.trackId === 'V1' && coversFrame(item, frame))
+    return isOver || isOverNothing ? [] : [`the marker "${label}" lies at ${frame}`]
   })
 }
 
@@ -133,8 +166,8 @@ function lipFaults(
           !editedSingly.has(originOf(clip)) &&
           sound.originId === `${clip.originId}-sound` &&
           (sound.speed ?? 1) === (clip.speed ?? 1) &&
-          clip.from < itemEnd(sound) &&
-          sound.from < itemEnd(clip),
+          clip.from + ROUNDING < itemEnd(sound) &&
+          sound.from + ROUNDING < itemEnd(clip),
       )
       if (!shown) return []
       const at = Math.max(shown.from, sound.from)

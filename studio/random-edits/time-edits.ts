@@ -22,13 +22,20 @@ export function planTimeEdit(): Edit {
   const item = pick(shots.length > 0 && below(3) > 0 ? shots : clips)
   const { id, from, durationInFrames, trackId } = item
   const frames = below(60) - 30
+  const behind = Math.min(
+    ...clips.filter((clip) => clip.trackId === trackId && clip.from > from).map((clip) => clip.from),
+  )
   const second = 10 + below(3) + below(30) / 30
   const pause = { start: second, end: second + 0.3 }
   const speed = (item.speed ?? 1) === 1 ? pick([0.5, 2]) : 1
+  const edge = pick(['start', 'end'] as const)
   const edit = (name: string, run: () => unknown): Edit => ({ name, scope: 'time', named: [id], run })
   return pick([
-    () => edit(`ripple trim ${id} end ${frames}`, () => rippleTrim(id, 'end', frames)),
-    () => edit(`ripple trim ${id} start ${frames}`, () => rippleTrim(id, 'start', frames)),
+    () => edit(`ripple trim ${id} ${edge} ${frames}`, () => rippleTrim(id, edge, frames)),
+    () =>
+      edit(`agent ripple trim ${id} ${edge} ${frames}`, () =>
+        agentEdit({ type: 'trim_clip', itemId: id, edge, frames, ripple: true }),
+      ),
     () =>
       edit(`push ${id} ${frames}`, () => {
         const push = preparePush(id)
@@ -45,6 +52,10 @@ export function planTimeEdit(): Edit {
     () => edit(`ripple delete ${id}`, () => rippleDeleteItems([id])),
     () => edit(`agent ripple delete ${id}`, () => agent('ripple_delete_clips', { itemIds: [id] })),
     () => edit(`close gap ${trackId} ${itemEnd(item)}`, () => closeGap(trackId, itemEnd(item))),
+    () =>
+      edit(`agent close gap ${trackId} ${itemEnd(item)}`, () =>
+        agent('close_gap', { trackId, fromFrame: itemEnd(item), toFrame: behind }),
+      ),
     () => edit(`pause of ${id}`, () => removeSilenceFromItems([id], { media: [pause] })),
     () => edit(`words of ${id}`, () => removeWordsFromItems(new Map([[id, [pause]]]))),
   ])()
@@ -52,7 +63,7 @@ export function planTimeEdit(): Edit {
 
 /** A drag shows where the clips will lie. */
 function rippleTrim(id: string, edge: Edge, wanted: number): unknown {
-  const plan = isCarried(rippleTargets(id, edge)) ? null : rippleClamp(id, edge)
+  const plan = isCarried(rippleTargets(id, edge), edge) ? null : rippleClamp(id, edge)
   const shown = new Map<string, number[]>()
   if (plan?.ok) {
     const gain = plan.gainAt(plan.clamp(wanted))
@@ -64,7 +75,8 @@ function rippleTrim(id: string, edge: Edge, wanted: number): unknown {
   }
   const outcome = rippleTrimItem(id, edge, wanted)
   const { items } = store()
-  const done = items.filter((item) => shown.has(item.id) && !followsItsClip(item))
+  // Those of a film show where they follow it to.
+  const done = items.filter((item) => shown.has(item.id) && item.type !== 'subtitle')
   if (outcome.ok) {
     expect(
       done.map((item) => [item.id, shown.get(item.id)]),

@@ -1,5 +1,5 @@
 import { byFrame } from '@/document/core/keyframe-edits'
-import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
+import { moveSpans, shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import type { ItemKeyframes } from '@/document/records'
 import { type AnyKey, applicationOf, changeLaneKeys, type Layer, lanesOf } from './layer-lanes'
 import { applicationsByKeys, type KeyedApplication } from './preset-applications'
@@ -69,7 +69,7 @@ export function moveKeysInside(keyframes: ItemKeyframes, placeOf: (frame: number
     const slot = applications.get(applicationOf(key)?.applicationId ?? '')?.slot
     return slot === 'in' || slot === 'out'
   }
-  return changeLaneKeys(keyframes, (keys) => {
+  const moved = changeLaneKeys(keyframes, (keys) => {
     const keyByPlace = new Map<number, AnyKey>()
     for (const key of keys) {
       if (isAtEdge(key)) continue
@@ -78,6 +78,7 @@ export function moveKeysInside(keyframes: ItemKeyframes, placeOf: (frame: number
     }
     return [...keys.filter(isAtEdge), ...keyByPlace.values()].sort(byFrame)
   })
+  return moved.behaviours ? { ...moved, behaviours: moveSpans(moved.behaviours, placeOf) } : moved
 }
 
 export function moveApplicationKeys(

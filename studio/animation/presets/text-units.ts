@@ -58,15 +58,16 @@ export function staggerTiming(
   lines: readonly string[],
   durationInFrames: number,
 ): StaggerTiming {
-  const { order, randomSeed, startFrame, anchor, fitWithin } = selector
+  const { order, randomSeed, startFrame, anchor, fitWithin, beforeFrames = 0, behindFrames = 0 } = selector
+  const whole = beforeFrames + durationInFrames + behindFrames
   const ranks = unitRanks(order, textUnits(lines, selector.basedOn).unitCount, randomSeed)
   const lastRank = ranks.reduce((last, rank) => Math.max(last, rank), 0)
   const natural = selector.durationFrames + lastRank * selector.delayFrames
-  const room = fitWithin === undefined ? natural : fitWithin * durationInFrames
+  const room = fitWithin === undefined ? natural : fitWithin * whole
   const pace = natural > room ? room / natural : 1
   const total = natural * pace
-  const gapAtEnd = Math.min(Math.max(0, startFrame), Math.max(0, durationInFrames - total))
-  const start = anchor === 'end' ? durationInFrames - gapAtEnd - total : startFrame
+  const gapAtEnd = Math.min(Math.max(0, startFrame), Math.max(0, whole - total))
+  const start = (anchor === 'end' ? whole - gapAtEnd - total : startFrame) - beforeFrames
   return {
     starts: ranks.map((rank) => start + rank * selector.delayFrames * pace),
     duration: selector.durationFrames * pace,

@@ -69,7 +69,12 @@ export function findJoinObstacle(
   right: TimelineItem,
   fps: number,
 ): JoinObstacle | undefined {
-  if (left.trackId !== right.trackId || left.type !== right.type) return 'other-track'
+  return left.trackId === right.trackId ? findBreak(left, right, fps) : 'other-track'
+}
+
+/** What keeps a clip from going on in another, on whichever track that lies. */
+export function findBreak(left: TimelineItem, right: TimelineItem, fps: number): JoinObstacle | undefined {
+  if (left.type !== right.type) return 'other-track'
   const sourceId = left.compositionId ?? left.mediaId
   if (!sourceId || sourceId !== (right.compositionId ?? right.mediaId)) return 'other-source'
   if (!clipsMeetAtCut(itemEnd(left), right.from) || !runsOn(left, right, fps)) return 'not-adjoining'

@@ -1,7 +1,8 @@
-import type { ItemKeyframes, LayerBehaviour, Marker, TimelineItem, Transition } from '../records'
+import type { ItemKeyframes, Marker, TimelineItem, Transition } from '../records'
 import type { Fields } from '../values/stored-fields'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd } from './item-rules'
+import { moveSpans } from './keyframe-lanes'
 import {
   clipSourceTiming,
   isLimitedBySource,
@@ -54,9 +55,7 @@ function sourceLater(item: TimelineItem, frames: number, fps: number): ItemPatch
 export function keyframesAtFrameRate(container: ItemKeyframes, ratio: number): ItemKeyframes {
   return {
     ...scaleFrames(container, ratio),
-    ...(container.behaviours && {
-      behaviours: container.behaviours.map((behaviour) => scaleSpan(behaviour, ratio)),
-    }),
+    ...(container.behaviours && { behaviours: moveSpans(container.behaviours, (frame) => frame * ratio) }),
   }
 }
 
@@ -89,15 +88,4 @@ function scaleFrames<Value>(value: Value, ratio: number, key = ''): Value {
   return Object.fromEntries(
     Object.entries(value).map(([field, content]) => [field, scaleFrames(content, ratio, field)]),
   ) as Value
-}
-
-/** An oscillation's own stretch of the clip. */
-function scaleSpan(behaviour: LayerBehaviour, ratio: number): LayerBehaviour {
-  if (behaviour.type !== 'oscillate') return behaviour
-  const { start, end } = behaviour
-  return {
-    ...behaviour,
-    ...(start !== undefined && { start: start * ratio }),
-    ...(end !== undefined && { end: end * ratio }),
-  }
 }

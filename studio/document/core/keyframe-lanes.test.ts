@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ItemKeyframes } from '../records'
-import { propertyTracks, shiftItemKeyframes } from './keyframe-lanes'
+import { propertyTracks, scaleItemKeyframes, shiftItemKeyframes } from './keyframe-lanes'
 
 const lane = (property: string, ...frames: number[]) => ({
   property,
@@ -37,4 +37,5 @@ it('hands the whole animation on, keys from before the cut too', () => {
     behaviours: [{ start: -20, end: 20 }],
   })
   expect(framesOf(shifted)).toEqual({ opacity: [-30, 10], position: [-10] })
+  expect(scaleItemKeyframes(container, 100, 200).behaviours).toMatchObject([{ start: 20, end: 100 }])
 })

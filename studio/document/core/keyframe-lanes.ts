@@ -22,7 +22,7 @@ export function shiftItemKeyframes(container: ItemKeyframes, itemId: string, fra
     properties: container.properties.map(shiftKeys),
     ...(vectorProperties && { vectorProperties: vectorProperties.map(shiftKeys) }),
     ...(discreteProperties && { discreteProperties: discreteProperties.map(shiftKeys) }),
-    ...(behaviours && { behaviours: behaviours.map((behaviour) => shiftSpan(behaviour, frames)) }),
+    ...(behaviours && { behaviours: moveSpans(behaviours, (frame) => frame - frames) }),
   }
 }
 
@@ -75,6 +75,9 @@ export function scaleItemKeyframes(
     properties: container.properties.map(scaled),
     ...(container.vectorProperties && { vectorProperties: container.vectorProperties.map(scaled) }),
     ...(container.discreteProperties && { discreteProperties: container.discreteProperties.map(scaled) }),
+    ...(container.behaviours && {
+      behaviours: moveSpans(container.behaviours, (frame) => (frame * newDuration) / oldDuration),
+    }),
   }
 }
 
@@ -90,13 +93,18 @@ export function withScaledSpeed(container: ItemKeyframes, factor: number): ItemK
   }
 }
 
-/** An oscillation's own stretch of the clip. */
-function shiftSpan(behaviour: LayerBehaviour, frames: number): LayerBehaviour {
-  if (behaviour.type !== 'oscillate') return behaviour
-  const { start, end } = behaviour
-  return {
-    ...behaviour,
-    ...(start !== undefined && { start: start - frames }),
-    ...(end !== undefined && { end: end - frames }),
-  }
+/** Oscillations with a stretch of their own, at other frames of the clip. */
+export function moveSpans(
+  behaviours: readonly LayerBehaviour[],
+  placeOf: (frame: number) => number,
+): LayerBehaviour[] {
+  return behaviours.map((behaviour) => {
+    if (behaviour.type !== 'oscillate') return behaviour
+    const { start, end } = behaviour
+    return {
+      ...behaviour,
+      ...(start !== undefined && { start: placeOf(start) }),
+      ...(end !== undefined && { end: placeOf(end) }),
+    }
+  })
 }

@@ -102,14 +102,16 @@ export function resolveDrawnClip(
   )
 }
 
-/** The companions of two neighbours that meet at the same cut on a track of their own. */
+/** The companions of two neighbours that meet at the same cut on a track of their own. Subtitles follow their film. */
 export function findRollCounterparts(
   items: readonly TimelineItem[],
   left: TimelineItem,
   right: TimelineItem,
 ): { leftCounterpart: TimelineItem; rightCounterpart: TimelineItem } | null {
   const beside = (clip: TimelineItem) =>
-    linkedGroupMembers(items, clip.id).filter((item) => item.id !== left.id && item.id !== right.id)
+    linkedGroupMembers(items, clip.id).filter(
+      (item) => item.id !== left.id && item.id !== right.id && item.type !== 'subtitle',
+    )
   const rightCompanions = beside(right)
   for (const leftCounterpart of beside(left)) {
     if (itemEnd(leftCounterpart) !== itemEnd(left)) continue

@@ -1,4 +1,5 @@
 import type { ItemKeyframes, TimelineItem } from '../records'
+import { patchItem } from './item-patch'
 import { ItemsStore } from './items-store'
 import { propertyTracks } from './keyframe-lanes'
 import { KeyframesStore } from './keyframes-store'
@@ -50,7 +51,19 @@ function fieldsChangedBeside(before: TimelineItem, after: TimelineItem): string[
   const passed = (after.ageAtStart ?? 0) - (before.ageAtStart ?? 0)
   const trimmed = startLater(before, passed, useTimelineStore.getState().fps, 'trim')
   const isShorter = after.durationInFrames < before.durationInFrames
-  return changedFieldGroups(trimmed, after).filter((group) => !(isShorter && CLOSING_FIELDS.has(group)))
+  return changedFieldGroups(withoutChangeTimes(trimmed), withoutChangeTimes(after)).filter(
+    (group) => !(isShorter && CLOSING_FIELDS.has(group)),
+  )
+}
+
+/** New words and states stay with the film when time comes or goes under them. */
+function withoutChangeTimes(item: TimelineItem): TimelineItem {
+  const atStart = <Change extends { frame: number }>(change: Change): Change => ({ ...change, frame: 0 })
+  const { groupStates } = item
+  return patchItem(item, {
+    ...(item.type === 'text' && item.textChanges && { textChanges: item.textChanges.map(atStart) }),
+    ...(groupStates && { groupStates: { ...groupStates, changes: groupStates.changes.map(atStart) } }),
+  })
 }
 
 /**

@@ -100,6 +100,9 @@ const readSelector = eitherOf(
       anchor: choiceOf('end'),
       /** The share of the layer's length that the walk must not exceed. */
       fitWithin: (value) => (isNumber(value) && value > 0 ? Math.min(1, value) : undefined),
+      /** What a cut in the middle of the walk left to other pieces, before this one and behind it. */
+      beforeFrames: readPositive,
+      behindFrames: readPositive,
     },
     ['type', 'id'],
   ),

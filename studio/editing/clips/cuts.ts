@@ -53,10 +53,15 @@ export function* cutTracksInSteps(
     spans.length > 0;
     spans = spans.flatMap(halvesAroundMiddle)
   ) {
-    const { itemsByTrackId } = ItemsStore.getState()
+    const { itemById, itemsByTrackId } = ItemsStore.getState()
     const own = [...new Set(trackIds)].flatMap((trackId) => itemsByTrackId.get(trackId) ?? [])
-    const clips = [...own, ...linkedBeside(own, alongOn)]
-    records.push(...(yield* cutClips(crossedClips(clips, spans.map(middleOf)))))
+    // A cut may have parted them from what they were linked with.
+    const pieces = records
+      .flatMap(({ originalId, result }) => [originalId, result.rightItem.id])
+      .flatMap((id) => itemById.get(id) ?? [])
+      .filter(({ trackId }) => alongOn.includes(trackId))
+    const clips = new Set([...own, ...linkedBeside(own, alongOn), ...pieces])
+    records.push(...(yield* cutClips(crossedClips([...clips], spans.map(middleOf)))))
   }
   return records
 }

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { removeProjectItems } from '@/document/compositions/compositions'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { addMarker } from '@/document/core/marker-commands'
@@ -8,7 +9,7 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { captureEditorSnapshot } from '@/document/core/snapshots'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TimelineItem, Track } from '@/document/records'
+import type { LayerBehaviour, TimelineItem, Track } from '@/document/records'
 import { watchTracks } from '../cut-notice'
 import { addKeyframes } from '../keys/keyframe-commands'
 import { rateStretchItem } from './clip-modes'
@@ -149,6 +150,37 @@ it.each([
   const [rotation] = KeyframesStore.getState().getKeyframesForItem('logo')!.properties
   expect(Object.fromEntries(rotation!.keyframes.map(({ frame, value }) => [frame, value]))).toEqual(places)
   expect(ItemsStore.getState().itemById.get('logo')?.ownership?.manual).toBeUndefined()
+})
+
+it('leaves new words and a swing within a layer over the shot that they were made for', () => {
+  const swing = { id: 'swing', type: 'oscillate', targetProperty: 'x', enabled: true, start: 130, end: 180 }
+  const lastWords = { id: 'ben', frame: 130, text: 'Ben' }
+  const ownership = { madeByAgent: { callId: 'call' } }
+  ItemsStore.getState()._updateItem('logo', { ...title, textChanges: [lastWords], ownership } as ItemPatch)
+  KeyframesStore.getState().setItemKeyframes({
+    itemId: 'logo',
+    properties: [],
+    behaviours: [swing as LayerBehaviour],
+  })
+  rippleTrimItem('Anna', 'end', -30)
+  expect(ItemsStore.getState().itemById.get('logo')).toMatchObject({
+    textChanges: [{ frame: 100 }],
+  })
+  expect(ItemsStore.getState().itemById.get('logo')?.ownership?.manual).toBeUndefined()
+  expect(KeyframesStore.getState().getKeyframesForItem('logo')).toMatchObject({
+    behaviours: [{ start: 100, end: 150 }],
+  })
+})
+
+it.each([
+  ['pushed', () => push('name of Cleo', 10), [305, 345]],
+  ['trimmed', () => rippleTrimItem('name of Cleo', 'end', -10), [295, 325]],
+])('leaves the film alone when a name that reaches into a gap is %s', (_, edit, span) => {
+  const cleo = makeClip('name of Cleo', 'V2', 295, 335, title)
+  const last = makeClip('Dan', 'V1', 340, 400)
+  fillTimeline({ items: [...ItemsStore.getState().items, cleo, last] })
+  edit()
+  expect(spansOf('name of Cleo', 'Dan')).toEqual([span, [340, 400]])
 })
 
 it('tells of silence between ambience that met, not between interviews that a shot was put between', () => {

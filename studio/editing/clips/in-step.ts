@@ -9,7 +9,7 @@ import { resolveTracks } from '@/document/core/tracks'
 import { clipsMeetAtCut, isTransitionCapable } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { moveCueTimes } from '@/document/values/cue-times'
-import type { Outcome } from '../records'
+import type { Edge, Outcome } from '../records'
 import { trackLockRefusal } from '../refusals'
 import { followsItsClip } from './cuts'
 import { idsOf } from './item-ids'
@@ -207,21 +207,39 @@ export function moveFollowers(
   // One in what is gone stays with its shot, before the next.
   if (!isStill) {
     moveMarkersAlong(before, (frame) =>
-      frame < end ? Math.min(placeOf(frame), end + frames - 1) : placeOf(frame),
+      frame > start && frame < end
+        ? Math.max(start, Math.min(placeOf(frame), end + frames - 1))
+        : placeOf(frame),
     )
   }
 }
 
 /**
- * Whether other shots carry the film under these linked clips: then it lasts as long as before, however long they do. A
- * sound without a picture lies under every shot. A still that is alone on its track is a ground, and no shot.
+ * Whether other shots carry the film under these linked clips, or under the edge that is moved: then it lasts as long as
+ * before, however long they do.
  */
-export function isCarried(own: readonly TimelineItem[]): boolean {
-  const { tracks, itemsByTrackId } = ItemsStore.getState()
+export function isCarried(own: readonly TimelineItem[], edge?: Edge): boolean {
   if (own.length === 0) return false
   const clip = shownOf(own)
+  const shots = shotsUnder(clip)
+  if (clip.type === 'audio')
+    return shots.some((shot) => shot.from < itemEnd(clip) && clip.from < itemEnd(shot))
+  const isOverShot = (frame: number) => shots.some((shot) => coversFrame(shot, frame))
+  const [isStartOver, isEndOver] = [isOverShot(clip.from), isOverShot(itemEnd(clip) - 1)]
+  if (isTransitionCapable(clip) || (isStartOver && isEndOver)) return isStartOver && isEndOver
+  if (edge && (edge === 'start' ? isStartOver : isEndOver)) return true
+  // A name or a grade may reach into a gap.
+  return (isStartOver || isEndOver) && isOverShot(clip.from + (clip.durationInFrames >> 1))
+}
+
+/**
+ * The shots that may carry the film under a clip. A sound without a picture lies under every shot. A still that is
+ * alone on its track is a ground, and no shot.
+ */
+export function shotsUnder(clip: TimelineItem): TimelineItem[] {
+  const { tracks, itemsByTrackId } = ItemsStore.getState()
   const track = lookUp(new Map(tracks.map((entry) => [entry.id, entry])), clip.trackId)
-  const shots = tracks
+  return tracks
     .filter(({ kind, order }) => kind === 'video' && (track.kind === 'audio' || order > track.order))
     .flatMap(({ id }) => {
       const clips = (itemsByTrackId.get(id) ?? []).filter(
@@ -229,10 +247,6 @@ export function isCarried(own: readonly TimelineItem[]): boolean {
       )
       return clips.length > 1 ? clips : clips.filter(isLimitedBySource)
     })
-  const isOverShot = (frame: number) => shots.some((shot) => coversFrame(shot, frame))
-  return clip.type === 'audio'
-    ? shots.some((shot) => shot.from < itemEnd(clip) && clip.from < itemEnd(shot))
-    : isOverShot(clip.from) && isOverShot(itemEnd(clip) - 1)
 }
 
 /**

@@ -6,9 +6,10 @@ import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
 import type { Outcome } from '../records'
 import { lockRefusal } from '../refusals'
+import { runsAcross } from './cuts'
 import { largestPassing } from './edit-limits'
 import { freeShift } from './free-space'
-import { followersOf, isCarried, moveFollowers, shownOf } from './in-step'
+import { followersOf, isCarried, moveFollowers, shotsUnder, shownOf } from './in-step'
 import { idsOf } from './item-ids'
 import { moveItems } from './move'
 import { rippleTargets } from './trim'
@@ -26,7 +27,9 @@ export function preparePush(itemId: string): Outcome<Push> {
   const own = rippleTargets(itemId)
   const locked = lockRefusal([itemId])
   if (own.length === 0 || locked) return locked ?? { ok: false, reason: 'no-room' }
-  if (isCarried(own)) {
+  const shown = shownOf(own)
+  const shots = shotsUnder(shown)
+  if (isCarried(own) || shots.some((shot) => runsAcross(shot, shown.from))) {
     return {
       ok: true,
       pushed: own,
@@ -36,9 +39,11 @@ export function preparePush(itemId: string): Outcome<Push> {
     }
   }
   const { itemById, itemsByTrackId } = ItemsStore.getState()
-  const shown = shownOf(own)
-  const before = itemsByTrackId.get(shown.trackId)?.findLast((other) => itemEnd(other) <= shown.from)
-  const gap = { start: before ? itemEnd(before) : 0, end: shown.from, own: [] }
+  // Nothing comes to lie over a shot before the gap.
+  const start = [...(itemsByTrackId.get(shown.trackId) ?? []), ...shots]
+    .map(itemEnd)
+    .reduce((latest, end) => (end <= shown.from ? Math.max(latest, end) : latest), 0)
+  const gap = { start, end: shown.from, own: [] }
   const followers = followersOf(gap)
   if (!followers.ok) return followers
   const gainAt = (frames: number) => ({ frames, own: new Map() })

@@ -44,6 +44,20 @@ it('keeps clips in step whose picture lies on a track that only moves along', ()
   expect([spansOnTrack('V2'), spansOnTrack('A1')]).toEqual([[[15, 35]], [[0, 35]]])
 })
 
+it('closes no more than early sound out of sync lock can follow', () => {
+  const anna = { linkedGroupId: 'anna' }
+  fillTimeline({
+    items: [
+      makeClip('first', 'V1', 0, 80),
+      makeClip('picture', 'V1', 80, 200, anna),
+      makeClip('sound', 'A1', 75, 200, anna),
+    ],
+    tracks: { A1: { syncLock: false } },
+  })
+  rippleDeleteItems(['first'])
+  expect([spansOnTrack('V1'), spansOnTrack('A1')]).toEqual([[[5, 125]], [[0, 125]]])
+})
+
 /** A track being edited, and what moves along or stays. */
 function fillTracks(): void {
   fillTimeline({

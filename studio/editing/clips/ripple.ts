@@ -79,10 +79,6 @@ export function clearRangeOnTrack(trackId: string, range: FrameRange): RangeEdit
 }
 
 /** Takes ranges out of the tracks that lose them, with markers and what is linked with their clips. */
-export function takeOutTime(rangesOf: RangesByTrack): RangeEdit {
-  return runAtOnce(takeOutTimeInSteps(rangesOf))
-}
-
 export function* takeOutTimeInSteps(rangesOf: RangesByTrack): Generator<void, RangeEdit> {
   const { items } = ItemsStore.getState()
   const edit: RangeEdit = { affectedIds: [], removedIds: [], splits: [] }
@@ -358,12 +354,17 @@ function movesAlike(
   return (
     edited.every(isWhole) &&
     [...edited, ...rippled].every(isInStep) &&
-    hasRoomAlong([...inStep, ...editedTrackIds], (frame) => frame - framesRemovedBefore(ranges, frame))
+    hasRoomAlong([...inStep, ...editedTrackIds], (frame, item) => {
+      return frame - Math.max(framesRemovedBefore(ranges, frame), wantedShift(ranges, item))
+    })
   )
 }
 
 /** Whether nothing on other tracks is in the way of what goes along with the clips of these, linked with them. */
-function hasRoomAlong(trackIds: readonly string[], placeOf: (frame: number) => number): boolean {
+function hasRoomAlong(
+  trackIds: readonly string[],
+  placeOf: (frame: number, item: TimelineItem) => number,
+): boolean {
   const { itemsByTrackId } = ItemsStore.getState()
   const along = linkedBeside(trackIds.flatMap(itemsOn), otherTrackIds(trackIds, { locked: false }))
   const alongIds = new Set(idsOf(along))
@@ -371,9 +372,9 @@ function hasRoomAlong(trackIds: readonly string[], placeOf: (frame: number) => n
     let end = 0
     return (itemsByTrackId.get(trackId) ?? []).every((item) => {
       const isAlong = alongIds.has(item.id)
-      const from = isAlong ? placeOf(item.from) : item.from
+      const from = isAlong ? placeOf(item.from, item) : item.from
       const isFree = from >= end
-      end = isAlong ? placeOf(itemEnd(item)) : itemEnd(item)
+      end = isAlong ? placeOf(itemEnd(item), item) : itemEnd(item)
       return isFree
     })
   })
@@ -405,21 +406,28 @@ function overlaps(ranges: readonly FrameRange[], others: readonly FrameRange[]):
 /** Closes the gap at the frame, on the tracks that move along too. */
 export function closeGap(trackId: string, frame: number): Outcome {
   const gap = findGap(ItemsStore.getState().itemsByTrackId.get(trackId) ?? [], Math.max(0, Math.round(frame)))
-  if (!gap) return { ok: false, reason: 'no-gap' }
-  const gaps = new Map([[trackId, [gap]]])
+  return gap ? closeGapRanges(trackId, [gap]) : { ok: false, reason: 'no-gap' }
+}
+
+/** The same for several, or parts of them. */
+export function closeGapRanges(
+  trackId: string,
+  ranges: readonly FrameRange[],
+): Outcome<EditResult & { removedFrames: number }> {
+  const gaps = new Map([[trackId, ranges]])
   const locked = rippleRefusal(gaps)
   if (locked) return locked
   const intervals = closableRanges(gaps)
   if (intervals.length === 0) return { ok: false, reason: 'no-room' }
-  runHistoryCommand(
+  return runHistoryCommand(
     'CLOSE_GAP',
     () => {
-      const { removedIds } = rippleDeleteRanges({ editedTrackIds: [trackId], intervals, freedOn: gaps })
-      TransitionsStore.getState()._removeTransitionsForItems(removedIds)
+      const edit = rippleDeleteRanges({ editedTrackIds: [trackId], intervals, freedOn: gaps })
+      TransitionsStore.getState()._removeTransitionsForItems(edit.removedIds)
+      return { ok: true, ...edit, removedFrames: lastOf(lengthsBefore(intervals)) }
     },
-    { trackId, frame },
+    { trackId, ranges },
   )
-  return { ok: true }
 }
 
 /** Closes every gap of the track; linked clips go along. Captions of clips on other tracks keep their place. */

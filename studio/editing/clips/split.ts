@@ -163,6 +163,7 @@ function mergePieces(pieces: readonly TimelineItem[]): void {
   const heir = (id: string) => (gone.has(id) ? first.id : id)
   ItemsStore.getState()._joinItems(idsOf(pieces))
   rebindLayers(heir)
+  keepSubtitlesLinked(first, removed)
   joinKeyframes(first, removed)
   const { transitions, setTransitions } = TransitionsStore.getState()
   if (!transitions.some(({ leftClipId, rightClipId }) => gone.has(leftClipId) || gone.has(rightClipId)))
@@ -173,6 +174,16 @@ function mergePieces(pieces: readonly TimelineItem[]): void {
     rightClipId: heir(transition.rightClipId),
   }))
   setTransitions(renamed.filter(({ leftClipId, rightClipId }) => leftClipId !== rightClipId))
+}
+
+/** Those that came with a film are not joined: they go on with all of it. */
+function keepSubtitlesLinked({ linkedGroupId }: TimelineItem, removed: readonly TimelineItem[]): void {
+  const { items, _updateItems } = ItemsStore.getState()
+  const groups = new Set(removed.map((piece) => piece.linkedGroupId))
+  const subtitles = items.filter(
+    (item) => item.type === 'subtitle' && item.linkedGroupId && groups.has(item.linkedGroupId),
+  )
+  _updateItems(subtitles.map(({ id }) => [id, { linkedGroupId }]))
 }
 
 function joinKeyframes(first: TimelineItem, removed: readonly TimelineItem[]): void {

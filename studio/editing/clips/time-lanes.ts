@@ -97,7 +97,23 @@ export function stretchLayer(itemId: string, frames: number, placeOf: (frame: nu
   const keyframes = keyframesOf(itemId)
   if (keyframes) KeyframesStore.getState().setItemKeyframes(move(keyframes))
   moveAgentAnimation(itemId, move)
+  moveChangesInside(itemId, placeOf)
   trimEdge(itemId, 'end', frames)
+}
+
+/** New words of a text and new states of a group; letters that a look scrambles are made anew. */
+function moveChangesInside(itemId: string, placeOf: (frame: number) => number): void {
+  const { itemById, _updateItem } = ItemsStore.getState()
+  const item = itemById.get(itemId)
+  const moved = <Change extends { frame: number; source?: unknown }>(changes: readonly Change[]): Change[] =>
+    changes
+      .map((change) => (change.source ? change : { ...change, frame: placeOf(change.frame) }))
+      .filter(({ frame }, at, all) => all[at + 1]?.frame !== frame)
+  if (item?.type === 'text' && item.textChanges) _updateItem(itemId, { textChanges: moved(item.textChanges) })
+  if (item?.groupStates) {
+    const { changes } = item.groupStates
+    _updateItem(itemId, { groupStates: { ...item.groupStates, changes: moved(changes) } })
+  }
 }
 
 /** What the agent had animated before the person changed it goes along, for when it comes back. */

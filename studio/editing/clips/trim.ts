@@ -246,7 +246,7 @@ export function rippleClamp(itemId: string, edge: Edge): Outcome<RipplePlan> {
 /** Trims a clip and its linked companions, and keeps the film in step. Over a longer shot it trims the clip alone. */
 export function rippleTrimItem(itemId: string, edge: Edge, frames: number): Outcome {
   const targets = rippleTargets(itemId, edge)
-  if (isCarried(targets)) return trimItem(itemId, edge, frames, { itemIds: idsOf(targets) })
+  if (isCarried(targets, edge)) return trimItem(itemId, edge, frames, { itemIds: idsOf(targets) })
   const plan = rippleClamp(itemId, edge)
   if (!plan.ok) return plan
   const { followers, clamp, gainAt } = plan

@@ -5,7 +5,7 @@ import type { Span } from '@/document/compositions/compound-tracks'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import type { TimelineItem } from '@/document/records'
+import type { CaptionItem, TimelineItem } from '@/document/records'
 import type { Edge } from '../records'
 
 /** Source frames; unset while nothing is slipped, as the fields of the next store. */
@@ -44,6 +44,8 @@ interface RollingPreview {
 interface ClipPlace {
   from?: number
   durationInFrames?: number
+  /** The lines of subtitles, from their start. */
+  cues?: CaptionItem['cues']
 }
 
 /** The running drags, in timeline frames. */

@@ -14,7 +14,7 @@ import { rippleTrimItem, trimItem } from '@/editing/clips/trim'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid, refuseUnknownId } from '../core/errors'
-import { audibleClips, clipName, editableClip, linkedNote, visualClips } from './edit-targets'
+import { audibleClips, clipName, editableClip, linkedNote, visualClips, watchCutNotes } from './edit-targets'
 import { checkLayerPlacement } from './layer-placement'
 import type { FamiliesOf } from './operation-family'
 import { accepted, refuseFor } from './refusals'
@@ -49,11 +49,13 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
     },
     describe: ({ itemId, edge, frames, ripple }) =>
       `${frames > 0 ? `Remove ${frames} frames from` : `Add ${-frames} frames at`} the ${edge} of ${clipName(itemId)}${ripple ? `, and ${frames > 0 ? 'close the gap' : 'make room'}` : ''}${linkedNote([itemId])}`,
-    apply({ itemId, edge, frames, ripple }) {
+    apply({ itemId, edge, frames, ripple }, _canvas, { notes }) {
       const shortened = edge === 'start' ? frames : -frames
       const { id, durationInFrames } = editableClip(itemId)
+      const findCuts = watchCutNotes([id])
       if (ripple) accepted(rippleTrimItem(id, edge, shortened))
       else trimItem(id, edge, shortened, { isExact: true })
+      if (ripple) notes.push(...findCuts())
       const trimmed = durationInFrames - editableClip(id).durationInFrames
       if (trimmed === frames) return
       refuseInvalid(

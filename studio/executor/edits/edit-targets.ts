@@ -67,14 +67,23 @@ export function linkedNote(itemIds: readonly string[]): string {
   return takesLinked && expandToLinkGroups(items, ids).length > ids.length ? '; linked clips follow' : ''
 }
 
-/** Begin before an edit that takes out time: the sentence that tells which other tracks it has cut, or nothing. */
+/** Begin before an edit that adds or takes time: the sentence that tells which other tracks it has cut, or nothing. */
 export function watchCutsAlong(itemIds: readonly string[], trackIds?: readonly string[]): () => string {
+  const findNotes = watchCutNotes(itemIds, trackIds)
+  return () =>
+    findNotes()
+      .map((note) => ` ${note}.`)
+      .join('')
+}
+
+/** The same for the notes of a batch. */
+export function watchCutNotes(itemIds: readonly string[], trackIds?: readonly string[]): () => string[] {
   const findCutTracks = watchTracks(itemIds, trackIds)
   return () => {
     const names = findCutTracks().map((name) => quoteOutside(name))
     return names.length > 0
-      ? ` Also cut: ${names.join(', ')}. Undo it and turn off the sync lock of a track that is to stay whole.`
-      : ''
+      ? [`Also cut: ${names.join(', ')}. Undo it and turn off the sync lock of a track that is to stay whole`]
+      : []
   }
 }
 

@@ -242,6 +242,13 @@ it.each<[string, object, string]>([
   expect(ItemsStore.getState().items).toBe(items)
 })
 
+it('tells of the silence that another speed leaves between ambience', async () => {
+  const ambience = [makeClip('street', 'A2', 0, 150), makeClip('office', 'A2', 150, 400)]
+  fillTimeline({ items: [...ItemsStore.getState().items, ...ambience] })
+  const { summary } = await edit({ type: 'set_speed', itemId: 'a', speed: 0.5 })
+  expect(summary).toContain('Also cut: “A2”.')
+})
+
 it('keeps text changes that belong to a preset, in the order in which they show', async () => {
   const source = { kind: 'preset', presetId: 'text:decode', applicationId: 'x' }
   const textChanges = [

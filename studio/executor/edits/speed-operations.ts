@@ -10,7 +10,7 @@ import type { TimelineItem } from '@/document/records'
 import { canRateStretch, rateStretchItem, setTimeRemapEnabled } from '@/editing/clips/clip-modes'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { refuseInvalid } from '../core/errors'
-import { clipName, editableClip } from './edit-targets'
+import { clipName, editableClip, watchCutNotes } from './edit-targets'
 import type { FamiliesOf } from './operation-family'
 import { accepted } from './refusals'
 
@@ -48,12 +48,14 @@ export const SPEED_OPERATIONS: FamiliesOf<EditOperation> = {
       }
     },
     describe: ({ itemId, speed }) => `Set ${clipName(itemId)} to ${speed}×; later/linked clips may ripple`,
-    apply({ itemId, speed }) {
+    apply({ itemId, speed }, _canvas, { notes }) {
       const { id, from, durationInFrames, speed: before = 1 } = editableClip(itemId)
       const length = Math.max(1, Math.round((durationInFrames * before) / speed))
+      const findCuts = watchCutNotes([id])
       accepted(rateStretchItem(id, from, length, speed), {
         'no-room': 'Other clips leave no room for that speed. Move them first or choose a higher speed.',
       })
+      notes.push(...findCuts())
     },
   },
   set_frame_blending: {

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, it } from 'vitest'
+import { splitClip } from '@/document/core/clip-pieces'
 import type { EffectValues, TimelineItem, Transition } from '@/document/records'
 import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { registerBuiltInEffects } from '@/effects/catalogue'
@@ -64,9 +65,13 @@ async function openFilm(
   return renderer
 }
 
-it('gives a shader the time of the film and of its layer', async () => {
-  const film = await openFilm([shaded('late', 'clock', {}, { from: 9, durationInFrames: 30 })])
-  expect(await film.pixelsAt(15, [5, 5])).toEqual([[128, 51, 51, 255]])
+it('gives a shader the time of the film and of its layer, cut or not', async () => {
+  const late = shaded('late', 'clock', {}, { from: 9, durationInFrames: 30 })
+  const { left, right } = splitClip(late, 13, 30)!
+  for (const layers of [[late], [left, right]]) {
+    const film = await openFilm(layers)
+    expect(await film.pixelsAt(15, [5, 5])).toEqual([[128, 51, 51, 255]])
+  }
 })
 
 it('joins two clips by a shader', async () => {

@@ -33,6 +33,8 @@ const CUT = 37
 const CUTS = [5, 14, CUT, 66, 101, 113]
 const LENGTH = 120
 const WORDS = 'one two three'
+/** As its box breaks them. */
+const LINES = ['one', 'two', 'three']
 
 beforeAll(async () => {
   await loadExpressionEngine()
@@ -78,10 +80,11 @@ function lettersAt(item: TimelineItem, frame: number): unknown[] {
   if (evaluated.type !== 'text') return []
   const shown = withTextChange(evaluated, shownTextChange(evaluated, relativeFrame))
   const moment = { relativeFrame, fps: 30, durationInFrames }
-  const motion = createTextMotionState(shown, [WORDS], moment)
-  const units = motion.lineUnits(0)
-  const letters = [0, 5, 12].map((letter) => motion.motionOf(0, letter, units?.[letter] ?? null, 60))
-  const caret = shown.textCaret && isCaretShown(shown, shown.textCaret, [WORDS], moment)
+  const motion = createTextMotionState(shown, LINES, moment)
+  const letters = LINES.flatMap((_, line) =>
+    [0, 2].map((letter) => motion.motionOf(line, letter, motion.lineUnits(line)?.[letter] ?? null, 60)),
+  )
+  const caret = shown.textCaret && isCaretShown(shown, shown.textCaret, LINES, moment)
   return [shown.text, shown.textCounter, caret, ...letters]
 }
 
@@ -246,14 +249,17 @@ describe.each(CASES)('%s goes on', (_, fields, prepare) => {
   })
 })
 
-it.each(cutLater)('a caret blinks on %s', (_, edit) => {
-  const textCaret = { style: 'bar', widthEm: 0.1, blinkSeconds: 0.7, holdSeconds: 2 }
-  fill({
-    ...title,
-    textCaret,
-    textMotion: { in: textMotionEffect('typewriter', { atFrame: 10 }) },
-  } as ItemPatch)
-  expectNoChange(edit)
+const blinking = { textCaret: { style: 'bar', widthEm: 0.1, blinkSeconds: 0.7, holdSeconds: 2 } }
+
+it.each([
+  ['a caret blinks on', 'typewriter', blinking],
+  ['a text loops on once its lines are in', 'rise', {}],
+])('%s behind cuts', (_, entrance, fields) => {
+  for (const [, edit] of cutLater) {
+    const looks = { in: textMotionEffect(entrance, { atFrame: 10 }), loop: textMotionEffect('wave', {}) }
+    fill({ ...title, ...fields, textMotion: looks } as ItemPatch)
+    expectNoChange(edit)
+  }
 })
 
 const presets = [...listPresets({ library: 'text' }), ...listPresets({ library: 'motion' })]

@@ -1,6 +1,8 @@
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { CanvasPool } from '@/base/canvas-pool'
+import { splitClip } from '@/document/core/clip-pieces'
+import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import type { EffectValues, ItemKeyframes, TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
@@ -103,6 +105,27 @@ it('blurs a layer along its motion, and one without another frame not at all', a
   expect(moving[1]).toBeGreaterThan(10)
   const short = await openRenderer([runner([blur], { from: 10, durationInFrames: 1 })])
   expect(await redsAt(short, 10, 80, 63)).toEqual([255, 0])
+})
+
+it.each([
+  ['echoes', runner([effect('gpu-echo', { echoTime: -0.2, numberOfEchoes: 2 })])],
+  [
+    'pixels from other frames',
+    runner([effect('gpu-time-displacement', { mapLayer: 'ramp', maxTime: 0.2, timeResolution: 30 })]),
+  ],
+  ['blur along the motion', runner([effect('gpu-pixel-motion-blur', { shutterAngle: 360 })])],
+  ['a fade', runner([], { fadeIn: 0.6, fadeOut: 0.6 })],
+])('%s of a layer go on over a cut', async (_, layer) => {
+  const { left, right } = splitClip(layer, 11, 30)!
+  const keyframes = [way, shiftItemKeyframes(way, right.id, 11)]
+  const whole = await openRenderer([layer, ramp])
+  const cut = await openRenderer([left, right, ramp], { keyframes })
+  const places = Array.from({ length: 80 }, (_, at) => 2 + 4 * at)
+  for (const frame of [7, 10, 11, 12, 16]) {
+    expect(await redsAt(cut, frame, ...places), `frame ${frame}`).toEqual(
+      await redsAt(whole, frame, ...places),
+    )
+  }
 })
 
 it('evens out noise and keeps edges', async () => {

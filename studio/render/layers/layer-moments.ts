@@ -1,5 +1,6 @@
 import { createRenderCanvasContext } from '@/base/canvas-pool'
 import { LruCache } from '@/base/lru-cache'
+import { coversFrame } from '@/document/core/item-rules'
 import { uploadFormat } from '@/gpu/source-upload'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import { releaseLayerResult } from '../frame/layer-composition'
@@ -8,6 +9,7 @@ import type { PictureOf } from './layer-effects'
 import { layerInputIds } from './layer-inputs'
 import { renderLayerTask } from './layer-task'
 import { resolveRenderTransform } from './layer-values'
+import { pieceShownAt } from './shown-span'
 import { lookOf, numberOf } from './surface-cache'
 
 const MAX_BYTES = 256 * 1024 * 1024
@@ -37,10 +39,13 @@ export async function renderLayerAtFrame(
   const nearest = Math.round(frame)
   const time = Math.abs(frame - nearest) < WHOLE_FRAME_SLACK ? nearest : frame
   const { item, renderSpan } = request
-  const { from, durationInFrames } = renderSpan ?? item
-  if (time < from || time >= from + durationInFrames) return null
-
   const { layerMoments: moments, canvasSettings: canvas, getCurrentKeyframes } = stack.rctx
+  if (!coversFrame(renderSpan ?? item, time)) {
+    const piece = pieceShownAt(item, time, canvas)
+    const ofPiece = piece && { ...request, item: piece, renderSpan: undefined }
+    return ofPiece ? renderLayerAtFrame(time, ofPiece, stack, options) : null
+  }
+
   const key = keyOf(time, request, stack.rctx, options)
   const kept = key === null ? undefined : moments.get(key)
   if (kept) return { source: kept, poolCanvases: [] }

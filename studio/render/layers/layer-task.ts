@@ -1,4 +1,5 @@
 import { applyAnimatedEffectParams, sampleEffectPointTrail } from '@/animation/drivers/effect-parameters'
+import type { CanvasSettings } from '@/animation/records'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { newReason } from '@/base/text-error'
@@ -14,6 +15,7 @@ import { effectsOf } from './layer-traits'
 import { resolveRenderTransform } from './layer-values'
 import { masksWhileDrawing } from './pinned-quad'
 import { masksAbove } from './shape-masks'
+import { shownSpan } from './shown-span'
 
 export interface LayerOptions extends DrawOptions {
   /** The picture may stay on the GPU. */
@@ -115,19 +117,25 @@ function effectsAt(
   )
   return animated.map((entry) => {
     const trail = getGpuEffect(entry.effect.gpuEffectType)?.trail
-    if (!trail) return withShaderMoment(entry, item, frame, canvas.fps)
+    if (!trail) return withShaderMoment(entry, item, frame, canvas)
     const way = sampleEffectPointTrail(entry, trail, keyframes, clipFrame, canvas.fps)
     return way === null ? entry : withParams(entry, { trail: way })
   })
 }
 
 /** Custom shaders read where in their layer the frame lies, beside the time of the composition. */
-function withShaderMoment(entry: EffectEntry, item: TimelineItem, frame: number, fps: number): EffectEntry {
+function withShaderMoment(
+  entry: EffectEntry,
+  item: TimelineItem,
+  frame: number,
+  canvas: CanvasSettings,
+): EffectEntry {
   if (!getGpuEffect(entry.effect.gpuEffectType)?.custom) return entry
+  const { from, durationInFrames } = shownSpan(item, canvas)
   const moment = {
-    fxFps: fps,
-    fxLayerTime: layerAge(item, frame) / fps,
-    fxProgress: (frame - item.from) / Math.max(1, item.durationInFrames),
+    fxFps: canvas.fps,
+    fxLayerTime: layerAge(item, frame) / canvas.fps,
+    fxProgress: (frame - from) / Math.max(1, durationInFrames),
   }
   return withParams(entry, moment)
 }

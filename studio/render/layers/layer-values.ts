@@ -3,6 +3,7 @@ import { resolveItemTransform } from '@/animation/values/item-transform'
 import type { ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
 import { fadeCurve, fadeItemTypes } from '@/document/values/fades'
 import { outputScale } from '@/document/values/output-scale'
+import { shownSpan } from './shown-span'
 
 /** Where the layer stands on the surface being drawn, with its fades in the opacity. */
 export function resolveRenderTransform(
@@ -30,7 +31,7 @@ export function resolveRenderTransform(
     springs: canvas.springs,
   })
   const placed = scaleTransform(transform, outputScale(canvas))
-  const fade = fadeFactor(renderSpan ? { ...item, ...renderSpan } : item, fadeFrame, canvas.fps)
+  const fade = fadeFactor(shownSpan(item, canvas, renderSpan), fadeFrame, canvas.fps)
   return fade < 1 ? { ...placed, opacity: placed.opacity * fade } : placed
 }
 

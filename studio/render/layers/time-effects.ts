@@ -13,6 +13,7 @@ import { applyMasksAndEffects, EFFECTS_UNAVAILABLE, type PictureOf } from './lay
 import { renderLayerAtFrame } from './layer-moments'
 import { boxOnCanvas } from './layer-placement'
 import { resolveLayerRenderRequest } from './layer-task'
+import { shownSpan } from './shown-span'
 import { displacementGrid, echoSettings } from './time-settings'
 
 /** Ids that no layer has. */
@@ -144,7 +145,7 @@ async function displaceTime(
   if (mapLayer && !layerMap) return null
 
   const { first, count, stride } = settings.grid
-  const { from, durationInFrames } = request.renderSpan ?? request.item
+  const { from, durationInFrames } = shownSpan(request.item, rctx.canvasSettings, request.renderSpan)
   // Beyond its ends the layer stands still.
   const nearest = (wanted: number) => clamp(wanted, from, from + durationInFrames - 1)
   const results: (LayerResult | null)[] = []

@@ -5,7 +5,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { CaptionItem } from '@/document/records'
 import { rateStretchItem, reverseItems } from '@/editing/clips/clip-modes'
-import { splitItem } from '@/editing/clips/split'
+import { joinItems, splitItem } from '@/editing/clips/split'
 import { rippleTrimItem, slideItem, slipEdit, trimItem } from '@/editing/clips/trim'
 import { wireEdits } from '../../wire-edits'
 
@@ -43,6 +43,19 @@ it.each<[name: string, edit: () => void, lines: string[]]>([
   ['slid', () => slideItem('film', 10), ['one 140-200', 'two 200-280']],
   ['turned round', () => reverseItems([film()], []), ['two 130-210', 'one 210-270']],
   ['cut', () => void splitItem('film', 200), ['one 130-190', 'two 190-200', 'two 200-270']],
+  [
+    'cut and joined',
+    () => {
+      splitItem('film', 200)
+      joinItems(
+        ItemsStore.getState()
+          .itemsByTrackId.get('V1')!
+          .map(({ id }) => id),
+      )
+      trimItem('film', 'end', -50)
+    },
+    ['one 130-190', 'two 190-200', 'two 200-250'],
+  ],
 ])('imported subtitles stay on the picture of a film that is %s', (_, edit, lines) => {
   fillTimeline({
     items: [

@@ -11,6 +11,14 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { CaptionCue, CaptionItem, EditorSnapshot, ItemChanges, TimelineItem } from '@/document/records'
 import { isSpeechClip } from './caption-items'
 
+/** Subtitles that came with a film, and lie over it. */
+export interface SubtitledFilm {
+  subtitles: CaptionItem
+  film: TimelineItem
+}
+
+export type SubtitlePlace = Pick<CaptionItem, 'from' | 'durationInFrames' | 'cues'>
+
 /** A film as it was, as it is, and where its moments lie now. */
 interface EditedFilm {
   earlier: TimelineItem
@@ -31,49 +39,61 @@ const SAME_MOMENT = 1e-6
  * paced. They last no longer than the film.
  */
 export function keepSubtitlesOnFilm(before: EditorSnapshot, { changed }: ItemChanges): void {
-  const { items, itemById, _removeItems, _updateItems } = ItemsStore.getState()
-  const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
-  if (!linkedSelectionEnabled || changed.length === 0 || !items.some(isImported)) return
+  if (changed.length === 0) return
+  const { itemById, _removeItems, _updateItems } = ItemsStore.getState()
   const { setItemKeyframes, _removeKeyframesForItems } = KeyframesStore.getState()
-  const editOf = editedFilms(before, new Set(changed), fps)
+  const changedIds = new Set(changed)
+  const itemNow = (item: TimelineItem) => itemById.get(item.id) ?? item
   const lost: string[] = []
-  for (const earlier of before.items.filter(isImported)) {
-    const subtitles = itemById.get(earlier.id)
-    const edit = editOf(earlier)
-    if (!subtitles || !edit || edit.film.linkedGroupId !== subtitles.linkedGroupId) continue
-    if (isTrackLocked(subtitles.trackId)) continue
-    const { from, end } = freeSpan(subtitles, spanOnFilm(earlier, edit))
-    const next = { from, durationInFrames: end - from, cues: cuesOnFilm(earlier, edit, from, fps) }
-    if (end <= from) lost.push(earlier.id)
-    if (end <= from || isSameTiming(subtitles, next)) continue
-    _updateItems([[earlier.id, next]])
-    const keys = before.keyframes.find(({ itemId }) => itemId === earlier.id)
-    if (!keys || hasOtherPace(edit.earlier, edit.film)) continue
-    setItemKeyframes(shiftItemKeyframes(keys, earlier.id, from - Math.round(edit.frameNow(earlier.from))))
+  for (const entry of subtitledFilms(before.items)) {
+    const { id } = entry.subtitles
+    const subtitles = itemById.get(id)
+    const film = changedIds.has(entry.film.id) && itemById.get(entry.film.id)
+    if (!subtitles || !film || film.linkedGroupId !== subtitles.linkedGroupId) continue
+    const next = subtitlesOnFilm(entry, itemNow)
+    if (next.durationInFrames <= 0) lost.push(id)
+    if (next.durationInFrames <= 0 || isSameTiming(subtitles, next)) continue
+    _updateItems([[id, next]])
+    const keys = before.keyframes.find(({ itemId }) => itemId === id)
+    if (!keys || hasOtherPace(entry.film, film)) continue
+    const { frameNow } = editOf(entry.film, film)
+    setItemKeyframes(shiftItemKeyframes(keys, id, next.from - Math.round(frameNow(entry.subtitles.from))))
   }
   if (lost.length === 0) return
   _removeKeyframesForItems(lost)
   _removeItems(lost)
 }
 
-/** Of the subtitles as they were, the film under them; nothing where that is as it was. */
-function editedFilms(
-  before: EditorSnapshot,
-  changedIds: ReadonlySet<string>,
-  fps: number,
-): (subtitles: CaptionItem) => EditedFilm | undefined {
-  const clips = groupBy(before.items.filter(isSpeechClip), ({ linkedGroupId }) => linkedGroupId)
-  return (subtitles) => {
+/** Those that stay on their film. */
+export function subtitledFilms(items: readonly TimelineItem[]): SubtitledFilm[] {
+  const imported = items.filter(isImported).filter(({ trackId }) => !isTrackLocked(trackId))
+  if (imported.length === 0 || !useTimelineStore.getState().linkedSelectionEnabled) return []
+  const clips = groupBy(items.filter(isSpeechClip), ({ linkedGroupId }) => linkedGroupId)
+  return imported.flatMap((subtitles) => {
     const under = (clips.get(subtitles.linkedGroupId) ?? []).filter(
       (clip) => clip.from < itemEnd(subtitles) && subtitles.from < itemEnd(clip),
     )
     // Sound that goes on under the next shot has other edges than its picture.
-    const earlier = under.find(({ type }) => type === 'video') ?? under[0]
-    const film = earlier && ItemsStore.getState().itemById.get(earlier.id)
-    if (!film || !changedIds.has(film.id)) return undefined
-    const keyframes = KeyframesStore.getState().getKeyframesForItem(film.id)
-    return { earlier, film, frameNow: momentsAfterEdit(earlier, film, keyframes, fps) }
-  }
+    const film = under.find(({ type }) => type === 'video') ?? under[0]
+    return film ? [{ subtitles, film }] : []
+  })
+}
+
+/** Where they lie once an edit has left the clips like that; without a length nothing of them is left. */
+export function subtitlesOnFilm(
+  { subtitles, film }: SubtitledFilm,
+  itemNow: (item: TimelineItem) => TimelineItem,
+): SubtitlePlace {
+  const edit = editOf(film, itemNow(film))
+  const { from, end } = freeSpan(itemNow(subtitles), spanOnFilm(subtitles, edit), itemNow)
+  const { fps } = useTimelineStore.getState()
+  return { from, durationInFrames: end - from, cues: cuesOnFilm(subtitles, edit, from, fps) }
+}
+
+function editOf(earlier: TimelineItem, film: TimelineItem): EditedFilm {
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(film.id)
+  const { fps } = useTimelineStore.getState()
+  return { earlier, film, frameNow: momentsAfterEdit(earlier, film, keyframes, fps) }
 }
 
 function isImported(item: TimelineItem | undefined): item is CaptionItem {
@@ -96,10 +116,16 @@ function spanOnFilm(subtitles: TimelineItem, { earlier, film, frameNow }: Edited
   return { from: Math.min(...edges), end: Math.max(...edges) }
 }
 
-/** Without what other clips on their track cover. */
-function freeSpan(subtitles: TimelineItem, { from, end }: Span): Span {
+/** Without what other clips on their track cover, but for subtitles that follow a film of their own. */
+function freeSpan(
+  subtitles: TimelineItem,
+  { from, end }: Span,
+  itemNow: (item: TimelineItem) => TimelineItem,
+): Span {
   const beside = ItemsStore.getState().itemsByTrackId.get(subtitles.trackId) ?? []
-  const others = beside.filter((item) => !isImported(item))
+  const others = beside
+    .filter((item) => !isImported(item) || item.linkedGroupId === subtitles.linkedGroupId)
+    .map(itemNow)
   const before = others.filter((item) => item.from < subtitles.from).map(itemEnd)
   const behind = others.filter((item) => item.from > subtitles.from).map((item) => item.from)
   return { from: Math.max(from, ...before), end: Math.min(end, ...behind) }
@@ -127,10 +153,7 @@ function cuesOnFilm(
 }
 
 /** A cut has left lines out that lie in the other piece. */
-function isSameTiming(
-  subtitles: TimelineItem,
-  next: Pick<CaptionItem, 'from' | 'durationInFrames' | 'cues'>,
-): boolean {
+function isSameTiming(subtitles: TimelineItem, next: SubtitlePlace): boolean {
   if (subtitles.type !== 'subtitle') return false
   if (subtitles.from !== next.from || subtitles.durationInFrames !== next.durationInFrames) return false
   const startOf = new Map(next.cues.map(({ id, startSeconds }) => [id, startSeconds]))

@@ -117,6 +117,29 @@ it('takes chosen words out of each clip alone, though another one says the same'
   expect(ItemsStore.getState().items.map(({ sourceStart }) => sourceStart)).toEqual([0, 30])
 })
 
+it('cuts the next speaker with the words over which they are heard already, on a track out of sync lock', () => {
+  const next = { linkedGroupId: 'next', mediaId: 'other' }
+  fillTimeline({
+    items: [
+      makeClip('shot', 'V1', 0, 100),
+      makeClip('next', 'V1', 100, 200, next),
+      makeClip('sound', 'A1', 80, 200, next),
+    ],
+    tracks: { A1: { syncLock: false } },
+  })
+  removeWordsFromItems(new Map([['shot', [{ start: 3, end: 100 / 30 }]]]))
+  expect([spansOnTrack('V1'), spansOnTrack('A1')]).toEqual([
+    [
+      [0, 90],
+      [90, 190],
+    ],
+    [
+      [80, 90],
+      [90, 190],
+    ],
+  ])
+})
+
 it('cuts an hour of speech once more when the person edits meanwhile', async () => {
   const ranges = { media: Array.from({ length: 9 }, (_, second) => ({ start: second, end: second + 0.5 })) }
   let now = 0

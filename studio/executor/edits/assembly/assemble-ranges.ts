@@ -16,7 +16,7 @@ import { openAssetReadSet } from '../../media/asset-read-set'
 import type { AssetReadSet, HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
 import { isBarLabel } from '../source/bar-markers'
-import { applySourceEdit } from '../source/insert-media'
+import { applySourceEdit, watchSourceEdit } from '../source/insert-media'
 import { planMediaInsertion } from '../source/media-insertion'
 import { checkPlacementImpact } from '../source/placement'
 import { playableUrl } from '../source/playable-url'
@@ -67,7 +67,7 @@ export async function assembleRanges(call: CapabilityCall, context: HandlerConte
       commit() {
         resolved.assertCurrent()
         assertCurrent()
-        return runAgentEdit(call.callId, summary, () => applyAssembly(edit))
+        return runAgentEdit(call.callId, summary, () => applyAssembly(edit), watchSourceEdit(edit, summary))
       },
       dispose,
     }

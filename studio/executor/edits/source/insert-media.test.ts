@@ -57,6 +57,12 @@ it('inserts a video with its sound into a linked pair, which both give way', asy
   expect(ItemsStore.getState().items).toHaveLength(3)
 })
 
+it('tells which other tracks an insertion cut', async () => {
+  const fields = { atFrame: 50, ...seconds(1, 2), audio: { mode: 'none' } }
+  expect((await insert('film', { mode: 'insert', ...fields })).summary).toContain('Also cut: “A1”.')
+  expect((await insert('film', { mode: 'overwrite', ...fields })).summary).not.toContain('Also cut')
+})
+
 it('overwrites what lies in the span and appends behind the last clip', async () => {
   await insert('picture', { mode: 'overwrite', atFrame: 150, durationFrames: 100 })
   await insert('film', { mode: 'append', ...seconds(0, 1), audio: { mode: 'none' } })

@@ -6,6 +6,7 @@ import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clip
 import { runAgentEdit } from '../../core/edit-transaction'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../../records'
+import { watchCutsAlong } from '../edit-targets'
 import { workingCanvas } from '../families'
 import { accepted, refusingErrors } from '../refusals'
 import { planMediaInsertion } from './media-insertion'
@@ -38,7 +39,7 @@ export async function insertMedia(
       ],
       commit() {
         sources.assertCurrent()
-        return runAgentEdit(callId, summary, () => applySourceEdit(edit))
+        return runAgentEdit(callId, summary, () => applySourceEdit(edit), watchSourceEdit(edit, summary))
       },
       dispose: sources.dispose,
     }
@@ -54,6 +55,16 @@ const VERBS = { append: 'Append', insert: 'Insert', overwrite: 'Overwrite with' 
 export function applySourceEdit(edit: PreparedSourceEdit) {
   checkPlacementImpact(edit)
   return accepted(refusingErrors(() => applyPreparedSourceEdit(edit)))
+}
+
+/** Begin before the edit: an insertion also tells what it cut on other tracks. */
+export function watchSourceEdit(
+  { mode, items }: PreparedSourceEdit,
+  summary: string,
+): () => string | undefined {
+  const trackIds = items.map(({ trackId }) => trackId)
+  const tellCuts = watchCutsAlong([], trackIds)
+  return () => (mode === 'insert' ? `${summary}.${tellCuts()}` : undefined)
 }
 
 function trackNameIn({ tracks }: PreparedSourceEdit, trackId: string): string {

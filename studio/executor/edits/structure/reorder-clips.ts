@@ -8,13 +8,14 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
+import { idsOf } from '@/editing/clips/item-ids'
 import { reorderItems } from '@/editing/clips/move'
 import { rippleTrackIds } from '@/editing/clips/ripple'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { ToolPlan } from '../../records'
-import { accepted } from '../refusals'
+import { accepted, refuseFor } from '../refusals'
 import {
   type BlockPosition,
   checkBlockDependencies,
@@ -63,6 +64,7 @@ function namesOf(clips: readonly TimelineItem[]): string {
 
 function prepareReorder(itemIds: readonly string[]) {
   const { requested: anchors, expanded } = resolveAssemblyBlock(itemIds)
+  if (anchors.some(followsItsClip)) refuseFor({ ok: false, reason: 'captions' })
   const runStart = reorderRunStart(anchors)
   const clips = reorderPositions(anchors, runStart)
   const along = layersAlong(anchors, clips)
@@ -80,14 +82,20 @@ function prepareReorder(itemIds: readonly string[]) {
   }
 }
 
-/** What lies over one clip alone, as its title does, moves with it. A track on which that has no room stays as it is. */
+/**
+ * What lies over one clip alone, as its title does, moves with it, but no linked clip alone. A track on which that
+ * has no room stays as it is.
+ */
 function layersAlong(
   anchors: readonly TimelineItem[],
   positions: readonly BlockPosition[],
 ): { layer: TimelineItem; position: BlockPosition }[] {
-  const { itemsByTrackId } = ItemsStore.getState()
+  const { items, itemsByTrackId, tracks } = ItemsStore.getState()
   const places = new Map(positions.map(({ id, from }) => [id, from]))
-  return rippleTrackIds([]).flatMap((trackId) => {
+  const { order: ownOrder = 0 } = tracks.find(({ id }) => id === firstOf(anchors).trackId) ?? {}
+  const shotsBelow = new Set(idsOf(tracks.filter(({ kind, order }) => kind === 'video' && order > ownOrder)))
+  const trackIds = rippleTrackIds([]).filter((id) => !shotsBelow.has(id))
+  const moved = trackIds.flatMap((trackId) => {
     const placed = (itemsByTrackId.get(trackId) ?? []).flatMap((layer) => {
       if (followsItsClip(layer)) return []
       const below = anchors.find((clip) => clip.from <= layer.from && itemEnd(layer) <= itemEnd(clip))
@@ -105,6 +113,10 @@ function layersAlong(
       ? placed.filter(({ layer, position }) => !places.has(layer.id) && position.from !== layer.from)
       : []
   })
+  const movedIds = new Set(moved.map(({ layer }) => layer.id))
+  return moved.filter(({ layer }) =>
+    linkedGroupMembers(items, layer.id).every((member) => movedIds.has(member.id)),
+  )
 }
 
 /** What lies over several of the clips, or found no room, and stays where other clips come; not what covers the whole run. */

@@ -1,20 +1,18 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
-import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
-import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { isCarried } from '@/editing/clips/in-step'
-import { rippleDeleteItems, takeOutTime } from '@/editing/clips/ripple'
+import { closeGapRanges, rippleDeleteItems } from '@/editing/clips/ripple'
 import { findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { ToolPlan } from '../../records'
 import { linkedNote, trackName, watchCutsAlong } from '../edit-targets'
 import { accepted } from '../refusals'
 import { changedSegments } from './changed-segments'
-import { checkGapClosureImpact, type NamedRange, type RippleImpact } from './edit-impact'
+import { checkGapClosureImpact, type NamedRange } from './edit-impact'
 
 export function closeGap(call: ToolCall<'close_gap'>): Promise<ToolPlan> {
   const { trackId, fromFrame, toFrame } = call.args
@@ -89,9 +87,9 @@ async function planGapClosure(
       const tellCuts = watchCutsAlong([], [trackId])
       const write = () => {
         const { items } = ItemsStore.getState()
-        const impact = checkGapClosureImpact(trackId, gaps)
-        takeOutGaps(impact.trackRanges)
-        return receiptOf(items, impact.removedTimelineFrames)
+        const { ranges } = checkGapClosureImpact(trackId, gaps)
+        const { removedFrames } = accepted(closeGapRanges(trackId, ranges))
+        return receiptOf(items, removedFrames)
       }
       return runAgentEdit(callId, summary, write, () => `${summary}.${tellCuts()}`)
     },
@@ -99,13 +97,6 @@ async function planGapClosure(
 }
 
 /** Exactly these frames, which may be a part of a longer gap. */
-function takeOutGaps(trackRanges: RippleImpact['trackRanges']): void {
-  runHistoryCommand('CLOSE_GAPS', () => {
-    const { removedIds } = takeOutTime(trackRanges)
-    TransitionsStore.getState()._removeTransitionsForItems(removedIds)
-  })
-}
-
 function receiptOf(before: readonly TimelineItem[], removedTimelineFrames: number) {
   const { itemById } = ItemsStore.getState()
   return {

@@ -101,6 +101,13 @@ it('reorders a run with the titles over it, whose broken transitions go', async 
   })
 })
 
+it('reorders titles without the shots under them', async () => {
+  place('title', { durationInFrames: 100 })
+  ItemsStore.getState()._addItems([makeClip('subtitle', 'V3', 100, 150, { type: 'text', text: 'Ho' })])
+  await call('reorder_clips', { itemIds: ['subtitle', 'title'] })
+  expect(starts('subtitle', 'title', 'a', 'b', 'c')).toEqual([0, 50, 0, 100, 150])
+})
+
 it('joins the pieces of a linked pair, and no others', async () => {
   splitItem('p', 540)
   const [, right] = ItemsStore.getState().itemsByTrackId.get('V2')!

@@ -2,21 +2,25 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
-import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { HistoryStore, registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import type { TimelineItem } from '@/document/records'
 import { requestReverseItems } from '@/editing/clips/clip-modes'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { reverseConformService } from '@/media/reverse/reverse-conform-service'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { keepSubtitlesOnFilm } from '@/text/captions/imported-subtitles'
 import '@/ui/kit/theme.css'
 import { WordsRequestStore } from '@/ui/panels/inspector/words-request'
 import { TimelinePanel } from '../timeline-panel'
 import { dragMouse, moveMouse, nextFrame } from './mouse-fixture'
+import { previewedClip } from './previewed-clip'
 
 const PIXELS_PER_FRAME = 2
 
@@ -50,7 +54,10 @@ async function openTimeline(items: Parameters<typeof fillTimeline>[0]): Promise<
   await nextFrame()
 }
 
-beforeAll(() => openTestWorkspace())
+beforeAll(async () => {
+  registerEditFollowUp('imported-subtitles', keepSubtitlesOnFilm)
+  await openTestWorkspace()
+})
 beforeEach(async () => {
   await page.viewport(1000, 500)
   await openTimeline({
@@ -326,6 +333,39 @@ test('captions go to another track but keep the time of their clip, and the drag
   expect([item('words').from, steps()]).toEqual([0, 0])
   await dragMouse(at('V2', 49), at('V2', 30))
   expect([item('words').durationInFrames, steps()]).toEqual([50, 0])
+})
+
+test.each([
+  ['its end is trimmed', 'select', [338, 318], 0.6],
+  ['its start is trimmed', 'select', [262, 282], 0.6],
+  ['its end ripples', 'trim-edit', [338, 318], 0.6],
+  ['its start ripples', 'trim-edit', [262, 282], 0.6],
+  ['it slips', 'trim-edit', [300, 290], 0.7],
+  ['it slides', 'trim-edit', [300, 310], 0.15],
+  ['it is slowed down', 'rate-stretch', [338, 358], 0.6],
+] as const)('the subtitles of a film lie where they will be while %s', async (_, tool, [from, to], share) => {
+  const line = (id: string, startSeconds: number) => ({
+    ...{ id, text: id, startSeconds, endSeconds: startSeconds + 1 },
+  })
+  ItemsStore.getState()._updateItem('later', { linkedGroupId: 'film', sourceDuration: 1000 })
+  ItemsStore.getState()._addItems([
+    makeClip('lines', 'V2', 270, 340, {
+      ...{ type: 'subtitle', linkedGroupId: 'film', source: { type: 'subtitle-import' } },
+      cues: [line('one', 0), line('two', 1.2)],
+    } as ItemPatch),
+  ])
+  SelectionStore.getState().setActiveTool(tool)
+  await nextFrame()
+  const placeOf = ({ from, durationInFrames, cues }: TimelineItem) => ({ from, durationInFrames, cues })
+  const before = placeOf(item('lines'))
+  let shown: unknown
+  await dragMouse(at('V1', from, share), at('V1', to, share), {
+    beforeRelease() {
+      shown = placeOf(previewedClip(item('lines')))
+    },
+  })
+  expect(placeOf(item('lines'))).not.toEqual(before)
+  expect(shown).toEqual(placeOf(item('lines')))
 })
 
 test('a double click opens a compound clip, and a title for typing', async () => {

@@ -1,16 +1,20 @@
 import type { PointerEvent } from 'react'
+import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
 import type { Refusal } from '@/editing/records'
 import { tellRefusal } from '@/editing/refusals'
+import { type SubtitledFilm, subtitledFilms, subtitlesOnFilm } from '@/text/captions/imported-subtitles'
 import { startEdgeScroll } from '../viewport/edge-scroll'
 import { pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
 import { showPageCursor } from './clip-cursor'
 import { endEditSession } from './edit-session'
 import { hideFloatingLabel } from './floating-label'
+import { previewedClip, previewedPlace } from './previewed-clip'
 
 const DRAG_THRESHOLD_PX = 4
 
@@ -28,11 +32,14 @@ interface EditDrag {
 /** Drags an edge, a clip or its content along the timeline. Escape leaves everything as it was. */
 export function startEditDrag(press: PointerEvent, { cursor, show, commit, leave }: EditDrag): void {
   const startX = contentX(press.clientX)
+  const subtitled = subtitledFilms(ItemsStore.getState().items)
   let hasMoved = false
   const move = (event: globalThis.PointerEvent) => {
     const distance = contentX(event.clientX) - startX
     hasMoved ||= Math.hypot(distance, event.clientY - press.clientY) >= DRAG_THRESHOLD_PX
-    if (hasMoved) show(pixelsToFrame(distance), event)
+    if (!hasMoved) return
+    show(pixelsToFrame(distance), event)
+    showSubtitles(subtitled)
   }
   const edges = startEdgeScroll(move)
   showPageCursor(cursor ?? null)
@@ -53,6 +60,22 @@ export function startEditDrag(press: PointerEvent, { cursor, show, commit, leave
       leave?.()
     },
   })
+}
+
+/** Those that came with a film lie where its edit will leave them. */
+function showSubtitles(subtitled: readonly SubtitledFilm[]): void {
+  const left = subtitled.filter(isLeftBehind)
+  if (left.length === 0) return
+  const places = left.map((entry) => [entry.subtitles.id, subtitlesOnFilm(entry, previewedClip)] as const)
+  const { linkedEdits = [] } = EditModePreviewStore.getState()
+  EditModePreviewStore.setState({ linkedEdits: new Map([...linkedEdits, ...places]) })
+}
+
+/** Most only move along with their film. */
+function isLeftBehind({ subtitles, film }: SubtitledFilm): boolean {
+  const shown = previewedClip(film)
+  const isWhole = shown.durationInFrames === film.durationInFrames && shown.sourceStart === film.sourceStart
+  return !isWhole || previewedPlace(subtitles).from - subtitles.from !== shown.from - film.from
 }
 
 /** In place of a drag that cannot be: the person is told once they try. */

@@ -41,6 +41,8 @@ function previewClip(
 ): TimelineItem {
   if (edit?.mode === 'slip') return slipSource(item, edit.frames)
   const { from, durationInFrames } = applyEditModePreview(item.id, item.from, item.durationInFrames, previews)
+  const cues = previews.linkedEdit?.cues
+  if (cues) return patchItem(item, { from, durationInFrames, cues })
   const moved = from - item.from
   const grown = durationInFrames - item.durationInFrames
   if (moved === 0 && grown === 0) return item

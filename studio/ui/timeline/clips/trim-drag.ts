@@ -64,7 +64,7 @@ export function startTrimDrag(
 /** What lies behind follows the end of the clip; its start stays, whichever edge is held. */
 export function startRippleDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
   const own = rippleTargets(item.id, edge)
-  if (isCarried(own)) {
+  if (isCarried(own, edge)) {
     startTrimDrag(press, item, edge, { itemIds: own.map(({ id }) => id) })
     return
   }
