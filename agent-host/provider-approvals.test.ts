@@ -84,10 +84,11 @@ it('tells the person what is asked, in paths of the project', () => {
   expect(describeProviderOperation(whole, cwd, []).command).toBe('cp a /copy/disk/film/a; rm -rf ./')
   const unknown = { kind: 'shell', fullCommandText: 'npm install | tail -3', requestSandboxBypass: true }
   const prompt = describeProviderOperation(unknown, cwd, [])
-  expect(prompt).toMatchObject({ programs: ['npm', 'tail'], required: true })
+  expect(prompt).toMatchObject({ required: true })
   expect(prompt).not.toHaveProperty('risk')
-  const overwriting = { kind: 'shell', fullCommandText: 'cp media/a.mp4 authoring/b.mp4' }
-  expect(describeProviderOperation(overwriting, cwd, [`${cwd}/authoring`])).not.toHaveProperty('programs')
+  expect(prompt).not.toHaveProperty('programs')
+  const reading = { kind: 'shell', fullCommandText: 'cat /disk/other/notes.txt' }
+  expect(describeProviderOperation(reading, cwd, [])).toMatchObject({ programs: ['cat'] })
   expect(describeProviderOperation({ kind: 'memory' }, cwd, []).summary).toBe(
     'Allow this agent memory operation?',
   )

@@ -2,9 +2,9 @@ import { homedir, tmpdir } from 'node:os'
 import { resolve } from 'node:path'
 import type { OperationPrompt, RunContext } from './providers/contract'
 import { isPublicLink } from './public-link'
-import { readShellCommand } from './shell/command'
+import { MAX_PROGRAMS, readShellCommand } from './shell/command'
 import { isInside } from './shell/folders'
-import { isPlainAndHarmless, mayAllowForGood } from './shell/plain-command'
+import { isPlainAndHarmless, lastingPermissions } from './shell/plain-command'
 
 /** What a coding agent asks before it does it. */
 export interface ProviderOperation {
@@ -115,13 +115,14 @@ export function describeCommand(
   projectFolder: string,
   safe: readonly string[],
 ): Pick<OperationPrompt, 'command' | 'risk' | 'programs' | 'reason'> {
-  const { destructive, programs, reason } = readShellCommand(command, folder, { safe, home: homedir() })
+  const reading = readShellCommand(command, folder, { safe, home: homedir() })
+  const { destructive, reason } = reading
   const isRoutine = !destructive && isPlainAndHarmless(command, folder, [projectFolder])
-  const isNamed = programs.length > 0 && (destructive || mayAllowForGood(command))
+  const programs = destructive ? reading.programs : lastingPermissions(command).slice(0, MAX_PROGRAMS)
   return {
     command: relativeText(command, projectFolder).slice(0, 4000),
     ...((destructive || isRoutine) && { risk: destructive ? 'destructive' : 'routine' }),
-    ...(isNamed && { programs: programs.map((program) => program.slice(0, 60)) }),
+    ...(programs.length > 0 && { programs: programs.map((program) => program.slice(0, 60)) }),
     ...(reason && { reason: reason.slice(0, 160) }),
   }
 }

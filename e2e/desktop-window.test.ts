@@ -1,20 +1,13 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { access, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { delimiter, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
-import { installStandIn } from '../agent-host/stand-in-fixture'
-import { supportFolder } from '../cli/engine-options'
-
-const QUOBRIX = fileURLToPath(new URL('../cli/quobrix.mjs', import.meta.url))
+import { access, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { chooseFolder, exitCode, lookInto, openStudioWindow } from './desktop-window'
 
 const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 test('the studio keeps its projects from a window of its own, which comes back when page or browser die', async () => {
-  const { home, profile, host, start } = await openStudio()
+  const { home, profile, host, start } = await openStudioWindow()
   let { browser, page } = await lookInto(profile)
   const abilities = await page.evaluate(async () => ({
     isIsolated: crossOriginIsolated,
@@ -65,7 +58,7 @@ test('the studio keeps its projects from a window of its own, which comes back w
 })
 
 test('agent and terminal edit the project that is open in the window', async () => {
-  const { home, profile, host, start, quobrix } = await openStudio()
+  const { home, profile, host, start, quobrix } = await openStudioWindow()
   let { page } = await lookInto(profile)
   await chooseFolder(page)
   expect(await quobrix('project', 'read')).toMatch(/^No project is open/)
@@ -104,80 +97,3 @@ test('agent and terminal edit the project that is open in the window', async () 
   expect(await exitCode(next)).toBe(0)
   expect(await quobrix('project', 'read')).toMatch(/^Quobrix is not open/)
 })
-
-/** A home of its own, with a coding agent on the path. */
-async function openStudio() {
-  const home = await mkdtemp(join(tmpdir(), 'quobrix-desktop-'))
-  installStandIn(home)
-  const env = {
-    ...process.env,
-    HOME: home,
-    XDG_CONFIG_HOME: join(home, 'config'),
-    QUOBRIX_RUNTIME_DIR: join(home, 'runtime'),
-    PATH: [home, process.env.PATH].join(delimiter),
-    // The same window as a person's, with a second way in for the test.
-    QUOBRIX_STUDIO_CHROME_ARGS: '--remote-debugging-port=0',
-  }
-  const started: ChildProcess[] = []
-  const start = () => {
-    const host = spawn(process.execPath, [QUOBRIX, 'studio', '--headless'], { env, stdio: 'inherit' })
-    started.push(host)
-    return host
-  }
-  const host = start()
-  onTestFinished(async () => {
-    for (const each of started) {
-      if (each.exitCode === null && each.kill('SIGKILL')) await once(each, 'exit')
-    }
-    await rm(home, { recursive: true, force: true, maxRetries: 20 })
-  })
-  return {
-    home,
-    host,
-    start,
-    profile: join(supportFolder('Quobrix Studio', env, home), 'window', 'browser'),
-    /** What the command answers in a terminal. */
-    quobrix: (...words: string[]) =>
-      new Promise<string>((answer) => {
-        execFile(process.execPath, [QUOBRIX, ...words], { env }, (_, text) => answer(text))
-      }),
-  }
-}
-
-async function chooseFolder(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Choose a folder' }).click()
-  await page.getByRole('dialog', { name: 'Where your projects are kept' }).waitFor()
-  await page.getByRole('button', { name: 'Choose', exact: true }).click()
-  await page.getByRole('dialog', { name: 'Local AI' }).getByRole('button', { name: 'Close' }).click()
-  await page.getByText('What do you want to create today?').waitFor()
-}
-
-async function exitCode(program: ChildProcess): Promise<number | null> {
-  if (program.exitCode === null) await once(program, 'exit')
-  return program.exitCode
-}
-
-/** The window's page, once the studio has started in it. */
-async function lookInto(profile: string): Promise<{ browser: Browser; page: Page }> {
-  let found: { browser: Browser; page: Page } | undefined
-  const look = async () => {
-    const [port] = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8')).split('\n')
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const page = browser
-      .contexts()[0]
-      ?.pages()
-      .find((each) => each.url().startsWith('http://quobrix.localhost'))
-    if (!page) return browser.close()
-    await page.locator('#root > *').first().waitFor()
-    found = { browser, page }
-  }
-  await expect
-    .poll(() =>
-      look().then(
-        () => found !== undefined,
-        () => false,
-      ),
-    )
-    .toBe(true)
-  return found!
-}

@@ -156,7 +156,7 @@ it('asks for what lies beyond', async () => {
       command: 'echo more > outside',
       programs: ['echo'],
     },
-    { summary: 'Run: May I look that up?', programs: ['curl'] },
+    { summary: 'Run: May I look that up?' },
   ])
   expect(toolResults().at(-1)).toContain('answered 404')
   expect([textOf('project.json'), textOf('outside')]).toEqual(['{"name": "Film"}\n', 'more\n'])
@@ -237,7 +237,7 @@ it('asks before each command where the system lets it have no sandbox', async ()
   await run('Work', { conversationId: 'open' })
   expect(events.flatMap((event) => (event.type === 'tool' ? [event.call.args] : [])).slice(2)).toEqual([
     expect.objectContaining({ command: 'cat ../home/secret' }),
-    expect.objectContaining({ programs: ['node'] }),
+    expect.objectContaining({ command: 'node -e "console.log(40 + 2)"' }),
     expect.objectContaining({ details: ['project.json'] }),
   ])
   expect(toolResults()[3]).toContain('42')

@@ -21,7 +21,7 @@ export interface ShellSurroundings {
   isContained?: boolean
 }
 
-const MAX_PROGRAMS = 12
+export const MAX_PROGRAMS = 12
 const MAX_DEPTH = 4
 
 const RISKY_WORDS =

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isPlainAndHarmless, mayAllowForGood } from './plain-command'
+import { isPlainAndHarmless, lastingPermissions } from './plain-command'
 
 it.each([
   'ls -la media && cat project.json | grep -n "fps" | head -3',
@@ -39,14 +39,20 @@ it.each([
   expect(isPlainAndHarmless(command, '/disk/film', ['/disk/film'])).toBe(false)
 })
 
-it('lets no standing answer cover what deletes, overwrites or runs others', () => {
-  const commands = [
-    'npm install | tail -3',
-    'ffmpeg -i a b',
-    '/bin/rm a',
-    'npm test; cp -l a b',
-    'npm test > a',
-    'bash a',
-  ]
-  expect(commands.filter(mayAllowForGood)).toEqual(['npm install | tail -3', 'ffmpeg -i a b'])
+it.each([
+  ['cat notes.txt | grep -n a && cat b', ['cat', 'grep']],
+  ['git log --oneline -5; git status', ['git log', 'git status']],
+  ['cat a > b', []],
+  ['cat a; cp -l a b', []],
+  ['git checkout HEAD file', []],
+  ['git stash', []],
+  ['git diff --output=project.json', []],
+  ['git -c core.pager=rm log', []],
+  ['git', []],
+  ['ffmpeg -i a.mp4 b%d.png', []],
+  ['npm run clean', []],
+  ['sort -o a a', []],
+  ['authoring/cat a', []],
+])('lets a standing answer to %j cover %j', (command, covered) => {
+  expect(lastingPermissions(command)).toEqual(covered)
 })

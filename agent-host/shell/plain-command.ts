@@ -1,4 +1,4 @@
-import { basename, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { catalogOnly, splitEngineOptions } from '../../cli/engine-options'
 import { isInside } from './folders'
 
@@ -11,11 +11,9 @@ const SETTING = /^(LANG|LC_ALL|TZ|CI|NO_COLOR|FORCE_COLOR)=/
 /** Only print what they are told or find, whatever their options. */
 const READERS = 'ls cat head tail wc grep stat du df pwd echo basename dirname which true'.split(' ')
 
-/** Programs that delete, overwrite or run others; a yes to one call says nothing about the next. */
-const NEVER_FOR_GOOD = (
-  'rm rmdir unlink shred mv cp ln install rsync tee truncate dd touch chmod chown sed find xargs ' +
-  'env command builtin exec nohup nice time timeout caffeinate eval source . sh bash zsh dash ksh fish'
-).split(' ')
+/** The same of git, but for options that write a file or start a program. */
+const GIT_READERS = 'status log show diff blame shortlog describe rev-parse ls-files ls-tree'.split(' ')
+const GIT_WRITES = /^--(ou|ex|textc)/
 
 /** Whether nobody needs to be asked: the command is plain, and only reads in these folders or speaks to the editor. */
 export function isPlainAndHarmless(command: string, cwd: string, readable: readonly string[]): boolean {
@@ -26,9 +24,18 @@ export function isPlainAndHarmless(command: string, cwd: string, readable: reado
   )
 }
 
-/** Whether the person may allow the programs of the command for the rest of the chat. */
-export function mayAllowForGood(command: string): boolean {
-  return !!plainCalls(command)?.every(([program = '']) => !NEVER_FOR_GOOD.includes(basename(program)))
+/**
+ * What the person may allow for the rest of the chat, as "cat" or "git log". Nothing when a part of the command may
+ * delete or overwrite: nearly every program does in some form, so a yes to one call says nothing about the next.
+ */
+export function lastingPermissions(command: string): string[] {
+  const names = plainCalls(command)?.map(([program = '', subcommand = '', ...words]) => {
+    if (READERS.includes(program)) return program
+    const onlyReads =
+      program === 'git' && GIT_READERS.includes(subcommand) && !words.some((word) => GIT_WRITES.test(word))
+    return onlyReads ? `git ${subcommand}` : null
+  })
+  return names?.every((name) => name !== null) ? [...new Set(names)] : []
 }
 
 /** The programs with their words; nothing when the command holds more than plain words. */

@@ -16,7 +16,7 @@ import {
 } from '@quobrix/desktop-bridge/workspace-markers'
 import { newReason } from '@/base/text-error'
 import { containedPath } from './contained-path'
-import { isUnfinishedFile, readJsonFile, writeJsonFileAtomic } from './json-file'
+import { isUnfinishedFile, readIntactJson, writeJsonFileAtomic } from './json-file'
 import { isMissingFile, refusal, StorageError } from './storage-refusal'
 
 export interface WorkspaceLocation {
@@ -65,7 +65,7 @@ export async function ensureAccountWorkspace(
       owner: { userId: account.userId, realm: account.realm, key: account.key },
       createdAt: Date.now(),
     }
-    await writeJsonFileAtomic(join(root, WORKSPACE_MARKER), manifest, assertCurrent)
+    await writeJsonFileAtomic(join(root, WORKSPACE_MARKER), manifest, { beforeCommit: assertCurrent })
   }
   return locate(root, account)
 }
@@ -76,7 +76,7 @@ export async function readPersonalWorkspaceManifest(
   account: AccountOwner,
 ): Promise<PersonalWorkspaceManifest> {
   const path = await containedPath(root, [WORKSPACE_MARKER])
-  const manifest = await readMarker(path)
+  const manifest = await readIntactJson(path)
   if (!isWorkspaceManifestOf(manifest, account) || manifest.host !== 'desktop') throw foreignWorkspace()
   await access(root, constants.R_OK | constants.W_OK)
   return manifest
@@ -90,7 +90,8 @@ async function locate(root: string, account: AccountOwner): Promise<WorkspaceLoc
 async function markContainer(container: string, assertCurrent: () => void): Promise<void> {
   const path = join(container, CONTAINER_MARKER)
   if (await isThere(path)) {
-    const marker = await readMarker(await containedPath(container, [CONTAINER_MARKER]))
+    // A damaged one is nobody's, and never replaced.
+    const marker = await readIntactJson(await containedPath(container, [CONTAINER_MARKER]))
     if (!isContainerManifest(marker) || marker.host !== 'desktop') throw foreignWorkspace()
     return
   }
@@ -102,7 +103,7 @@ async function markContainer(container: string, assertCurrent: () => void): Prom
     version: 1,
     host: 'desktop',
   }
-  await writeJsonFileAtomic(path, marker, assertCurrent)
+  await writeJsonFileAtomic(path, marker, { beforeCommit: assertCurrent })
 }
 
 async function makePrivateFolder(path: string, assertCurrent: () => void): Promise<void> {
@@ -119,16 +120,6 @@ async function isEmptyFolder(path: string): Promise<boolean> {
   if (!names.every(isUnfinishedFile)) return false
   for (const name of names) await rm(join(path, name), { force: true })
   return true
-}
-
-/** A damaged marker is nobody's; it is never replaced. */
-async function readMarker(path: string): Promise<unknown> {
-  try {
-    return await readJsonFile(path)
-  } catch (error) {
-    if (error instanceof SyntaxError) return undefined
-    throw error
-  }
 }
 
 async function isThere(path: string): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readSourceLink, SOURCE_LINK, type SourceLink } from '@/headless/lib/source-link'
@@ -8,8 +9,11 @@ import { isMissingFile } from './storage-refusal'
 /** Tells the command line where the file of a medium lies. What has no folder is no medium yet. */
 export async function writeSourceLink(workspace: string, mediaId: string, path: string): Promise<void> {
   const folder = await mediaFolder(workspace, mediaId)
+  if (!folder) return
+  const file = join(folder, SOURCE_LINK)
   const link: SourceLink = { version: 1, path }
-  if (folder) await writeJsonFileAtomic(join(folder, SOURCE_LINK), link)
+  // Thousands change at once when their disk has another name, and the same search would find them again.
+  await writeJsonFileAtomic(file, link, { flush: !existsSync(file) })
 }
 
 export async function removeSourceLink(workspace: string, mediaId: string): Promise<void> {

@@ -50,6 +50,7 @@ export const storageRequestSchema = z.discriminatedUnion('op', [
   z.strictObject({ op: z.literal('same'), ...onEntry, other: entry }),
   z.strictObject({ op: z.literal('permission'), ...onEntry, mode }),
   z.strictObject({ op: z.literal('read'), ...onEntry }),
+  z.strictObject({ op: z.literal('text'), ...onEntry }),
   z.strictObject({ op: z.literal('open'), ...onEntry, key: pageKey }),
   z.strictObject({ op: z.literal('write-open'), ...onEntry, keepExistingData: z.boolean() }),
   z.strictObject({

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { type BigIntStats, existsSync } from 'node:fs'
-import { lstat, mkdir, open, realpath, rmdir, stat } from 'node:fs/promises'
+import { lstat, mkdir, open, readFile, realpath, rmdir, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type { AgentWorkspaceRoots } from '@quobrix/desktop-bridge/agent-host-protocol'
 import {
   type AccountOwner,
   accountKey,
+  NATIVE_TEXT_BYTES,
   type NativeEntry,
   type NativeFileAddress,
   type NativeHandleRecord,
@@ -212,6 +213,8 @@ export class WorkspaceBroker {
     switch (request.op) {
       case 'read':
         return this.addressOf(scope, request.entry)
+      case 'text':
+        return readText(scope, request.entry)
       case 'open':
         return this.placeInPage(scope, request.entry, request.key)
       case 'write-open':
@@ -441,6 +444,14 @@ async function assertWorkspace(
 ): Promise<void> {
   const manifest = await readPersonalWorkspaceManifest(root, account)
   if (manifest.workspaceId !== workspaceId) throw refusal()
+}
+
+async function readText({ grants }: AccountScope, entry: NativeEntry): Promise<string | null> {
+  const path = await grants.resolve(entry)
+  if ((await fileStats(path)).size > NATIVE_TEXT_BYTES) return null
+  const bytes = await readFile(path)
+  grants.assertCurrent()
+  return new TextDecoder().decode(bytes)
 }
 
 async function fileStats(path: string): Promise<BigIntStats> {

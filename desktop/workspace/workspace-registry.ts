@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { HandleRecordKind, NativeHandleRecord, PickKind } from '@quobrix/desktop-bridge/native-storage'
 import type { WorkspaceLocation } from './account-workspaces'
 import type { Grant } from './grant-table'
-import { readJsonFile, writeJsonFileAtomic } from './json-file'
+import { readIntactJson, readJsonFile, writeJsonFileAtomic } from './json-file'
 
 export interface KnownWorkspaces {
   workspaces: Record<string, WorkspaceLocation>
@@ -39,17 +39,19 @@ export class WorkspaceRegistry {
     return this.queue(async () => {
       const known = await this.read()
       change(known)
-      await writeJsonFileAtomic(this.workspacesFile, known, this.assertCurrent)
+      await writeJsonFileAtomic(this.workspacesFile, known, { beforeCommit: this.assertCurrent })
     })
   }
 
   async find(kind: HandleRecordKind, id: string, workspaceId: string): Promise<PickedPlace | undefined> {
-    return (await readJsonFile(this.fileOf(kind, id, workspaceId))) as PickedPlace | undefined
+    return (await readIntactJson(this.fileOf(kind, id, workspaceId))) as PickedPlace | undefined
   }
 
   save(picked: PickedPlace, workspaceId: string): Promise<void> {
     const file = this.fileOf(picked.kind, picked.id, workspaceId)
-    return this.queue(() => writeJsonFileAtomic(file, picked, this.assertCurrent))
+    // Media have a link in the workspace, too, which tells the same.
+    const options = { beforeCommit: this.assertCurrent, flush: picked.kind !== 'media' }
+    return this.queue(() => writeJsonFileAtomic(file, picked, options))
   }
 
   delete(kind: HandleRecordKind, id: string, workspaceId: string): Promise<void> {

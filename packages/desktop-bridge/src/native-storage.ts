@@ -4,6 +4,9 @@ import type { Reason } from './reason'
 /** The largest piece of a file that one write request carries. */
 export const NATIVE_CHUNK_BYTES = 1024 * 1024
 
+/** The largest file that comes whole with an answer: up to there that is faster than its address. */
+export const NATIVE_TEXT_BYTES = 1024 * 1024
+
 /** What the page holds for a file or folder that the host granted. */
 export interface NativeEntry {
   session: string
@@ -57,6 +60,8 @@ export type NativeStorageRequest =
   | EntryRequest<'same', { other: NativeEntry }>
   | EntryRequest<'permission', { mode: 'read' | 'readwrite' }>
   | EntryRequest<'read'>
+  /** Answers the text of a small file, and null for a larger one. */
+  | EntryRequest<'text'>
   /** Puts the file itself into the page's file field of that key, to be read from the disk piece by piece. */
   | EntryRequest<'open', { key: string }>
   | EntryRequest<'write-open', { keepExistingData: boolean }>

@@ -74,20 +74,25 @@ const STUDIO_ONLY_TYPES: ReadonlyMap<string, string> = new Map([
   ['model/gltf+json', 'import this file in the editor, or the model as a .glb'],
 ])
 
-/** The file holds either all the bytes or what it held before. A failing `beforeCommit` leaves it as it was. */
+export interface AtomicWrite {
+  /** A failure of it leaves the file as it was. */
+  beforeCommit?(): Promise<void> | void
+  mode?: number
+  temporary?: string
+  /** What can be found out again need not outlast a power cut: waiting for the disk takes most of the time. */
+  flush?: boolean
+}
+
+/** The file holds either all the bytes or what it held before. */
 export async function atomicWriteFile(
   file: string,
   bytes: Uint8Array,
-  {
-    beforeCommit,
-    mode,
-    temporary = temporarySibling(file),
-  }: { beforeCommit?(): Promise<void> | void; mode?: number; temporary?: string } = {},
+  { beforeCommit, mode, temporary = temporarySibling(file), flush = true }: AtomicWrite = {},
 ): Promise<void> {
-  writeTemporaryFile(file, bytes, { temporary, mode })
+  writeTemporaryFile(file, bytes, { temporary, mode, flush })
   try {
     await beforeCommit?.()
-    commitFile(temporary, file)
+    commitFile(temporary, file, flush)
   } finally {
     rmSync(temporary, { force: true })
   }
@@ -112,12 +117,12 @@ export function temporarySibling(file: string): string {
 function writeTemporaryFile(
   file: string,
   bytes: Uint8Array,
-  { temporary, mode = 0o600 }: { temporary: string; mode?: number },
+  { temporary, mode = 0o600, flush = true }: AtomicWrite & { temporary: string },
 ): void {
   try {
     mkdirSync(dirname(file), { recursive: true })
-    removeCutOffWrites(file)
-    writeFileSync(temporary, bytes, { flag: 'wx', mode, flush: true })
+    removeCutOffWrites(file, temporary)
+    writeFileSync(temporary, bytes, { flag: 'wx', mode, flush })
   } catch (error) {
     rmSync(temporary, { force: true })
     throw writeFailure(error, file)
@@ -125,8 +130,9 @@ function writeTemporaryFile(
 }
 
 /** A process that is killed leaves its temporary file, which has its number in the name. */
-function removeCutOffWrites(file: string): void {
+function removeCutOffWrites(file: string, temporary: string): void {
   const start = `.${basename(file)}.`
+  if (!basename(temporary).startsWith(start)) return // others are told apart by whoever named them
   for (const name of readdirSync(dirname(file))) {
     if (!name.startsWith(start) || !name.endsWith('.tmp')) continue
     const writer = Number(name.slice(start.length).split('.', 1)[0])
@@ -134,9 +140,9 @@ function removeCutOffWrites(file: string): void {
   }
 }
 
-function commitFile(temporary: string, file: string): void {
+function commitFile(temporary: string, file: string, flush = true): void {
   renameSync(temporary, file)
-  if (process.platform === 'win32') return // it can't flush a folder
+  if (!flush || process.platform === 'win32') return // it can't flush a folder
   const folder = openSync(dirname(file), 'r')
   try {
     fsyncSync(folder)

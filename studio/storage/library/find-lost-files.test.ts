@@ -29,6 +29,18 @@ it.each<[string, Facts[], Facts[], Record<number, number>, Record<number, number
     [['C0001.mp4', 20, NOON]],
     { 1: 0 },
   ],
+  [
+    'clips of two cards from the same second',
+    [
+      ['C0001.mp4', 10, NOON],
+      ['C0001.mp4', 10, NOON + 500],
+    ],
+    [
+      ['C0001.mp4', 10, NOON + 500],
+      ['C0001.mp4', 10, NOON],
+    ],
+    { 0: 1, 1: 0 },
+  ],
   ['a disk that counts in two seconds', [['a.mp4', 10, NOON + 1900]], [['b.mp4', 10, NOON]], { 0: 0 }],
   [
     'a file that lost its time',

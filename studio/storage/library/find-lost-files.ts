@@ -3,6 +3,7 @@ import { nameKey } from '@/base/names'
 import type { MediaMetadata } from '../records'
 import { currentWorkspaceRoot } from '../session'
 import type { FileOnDisk } from '../workspace/file-search'
+import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { walkFolders } from '../workspace/walk-folders'
 import { computeContentHash } from './import-file'
 
@@ -11,9 +12,8 @@ export type LostMedium = Pick<
   'id' | 'fileName' | 'fileSize' | 'fileLastModified' | 'contentHash'
 >
 
-export interface FoundFile {
+export interface FoundFile extends FileOnDisk {
   mediaId: string
-  handle: FileSystemFileHandle
 }
 
 export interface FoundFiles {
@@ -24,11 +24,15 @@ export interface FoundFiles {
 
 /** Some disks count in steps of two seconds. */
 const TIME_STEP_MS = 2000
+const HASHES_AT_ONCE = 4
 
-/** What a file and a medium of the same size have in common, the surest first. */
-const EVIDENCE = ['name and time', 'content', 'time', 'name'] as const
-
-type Evidence = (typeof EVIDENCE)[number]
+/** A medium or a file by what both have. */
+interface Traits<Source> {
+  source: Source
+  size: number
+  name: string
+  time: number
+}
 
 /** Looks for the files of media in these files, and in all that lies below these folders. */
 export async function findLostFiles(
@@ -43,70 +47,127 @@ export async function findLostFiles(
   return matchLostFiles(lost, files, async ({ handle }) => computeContentHash(await handle.getFile()))
 }
 
-/** Each file serves once. What several files or media fit equally well is left open. */
+/**
+ * A file has the size of its medium. What else they have in common decides, the surest first: name and time, the
+ * content, the time, the name. Each file serves once, and what several fit equally well is left open.
+ */
 export async function matchLostFiles(
   lost: readonly LostMedium[],
   files: readonly FileOnDisk[],
   hashOf: (file: FileOnDisk) => Promise<string>,
 ): Promise<FoundFiles> {
-  const filesBySize = groupBy(files, ({ size }) => size)
-  const hashes = new Map<FileOnDisk, Promise<string>>()
-  const pairs: { medium: LostMedium; file: FileOnDisk; evidence: Evidence }[] = []
-  for (const medium of lost) {
-    for (const file of filesBySize.get(medium.fileSize) ?? []) {
-      const evidence = await compare(medium, file, () => {
-        const hash = hashes.get(file) ?? hashOf(file)
-        hashes.set(file, hash)
-        return hash
-      })
-      if (evidence) pairs.push({ medium, file, evidence })
-    }
+  const openMedia = new Set(lost.map(traitsOfMedium))
+  const openFiles = new Set(files.map(traitsOfFile))
+  const found: FoundFile[] = []
+  const match = (medium: Traits<LostMedium>, file: Traits<FileOnDisk>) => {
+    openMedia.delete(medium)
+    openFiles.delete(file)
+    found.push({ mediaId: medium.source.id, ...file.source })
   }
 
-  const matched = new Map<LostMedium, FileOnDisk>()
-  const used = new Set<FileOnDisk>()
-  for (const evidence of EVIDENCE) {
-    const isSure = evidence === 'content' || evidence === 'name and time'
-    const open = pairs.filter(
-      (pair) => pair.evidence === evidence && !matched.has(pair.medium) && !used.has(pair.file),
-    )
-    const rivals = countEach(open.flatMap(({ medium, file }) => [medium, file]))
-    for (const { medium, file } of open) {
-      const isOnly = rivals.get(medium) === 1 && rivals.get(file) === 1
-      if (matched.has(medium) || used.has(file) || !(isSure || isOnly)) continue
-      matched.set(medium, file)
-      used.add(file)
-    }
+  const equalFiles = groupBy(openFiles, allTraits)
+  for (const medium of openMedia) {
+    const file = equalFiles.get(allTraits(medium))?.shift()
+    if (file) match(medium, file)
   }
 
+  const namedFiles = new TimeTable(openFiles, sizeAndName)
+  for (const medium of openMedia) {
+    const [file] = namedFiles.near(medium)
+    if (!file) continue
+    namedFiles.remove(file)
+    match(medium, file)
+  }
+
+  const hashed = [...openMedia].filter(({ source }) => source.contentHash)
+  const hashedSizes = new Set(hashed.map(({ size }) => size))
+  const unsure = [...openFiles].filter(({ size }) => hashedSizes.has(size))
+  const hashes = await mapWithConcurrency(unsure, HASHES_AT_ONCE, ({ source }) => hashOf(source))
+  const filesByHash = groupBy(unsure.keys(), (at) => hashes[at])
+  for (const medium of hashed) {
+    const at = filesByHash.get(medium.source.contentHash)?.shift()
+    if (at === undefined) openMedia.delete(medium)
+    else match(medium, unsure[at]!)
+  }
+
+  const timedFiles = new TimeTable(openFiles, ({ size }) => String(size))
+  const timedMedia = new TimeTable(openMedia, ({ size }) => String(size))
+  for (const medium of openMedia) {
+    const [file, otherFile] = timedFiles.near(medium)
+    if (!file || otherFile) continue
+    const [, otherMedium] = timedMedia.near(file)
+    if (!otherMedium) match(medium, file)
+  }
+
+  const filesOfName = groupBy(openFiles, sizeAndName)
+  for (const [key, [medium, otherMedium]] of groupBy(openMedia, sizeAndName)) {
+    const [file, otherFile] = filesOfName.get(key) ?? []
+    if (medium && file && !otherMedium && !otherFile) match(medium, file)
+  }
+
+  return { found, namesakes: findNamesakes(lost, files, found) }
+}
+
+function findNamesakes(
+  lost: readonly LostMedium[],
+  files: readonly FileOnDisk[],
+  found: readonly FoundFile[],
+): FoundFile[] {
+  const matched = new Set<unknown>(found.flatMap(({ mediaId, handle }) => [mediaId, handle]))
   const filesByName = groupBy(files, ({ handle }) => nameKey(handle.name))
-  const bearers = countEach(lost.map(({ fileName }) => nameKey(fileName)))
-  const namesakes = lost.flatMap((medium) => {
-    const name = nameKey(medium.fileName)
-    const [file, ...others] = filesByName.get(name) ?? []
-    const isClear = file && others.length === 0 && bearers.get(name) === 1 && file.size !== medium.fileSize
-    return isClear && !matched.has(medium) && !used.has(file)
-      ? { mediaId: medium.id, handle: file.handle }
-      : []
-  })
-  const found = Array.from(matched, ([{ id }, { handle }]) => ({ mediaId: id, handle }))
-  return { found, namesakes }
+  return Array.from(groupBy(lost, ({ fileName }) => nameKey(fileName))).flatMap(
+    ([name, [medium, otherMedium]]) => {
+      const [file, otherFile] = filesByName.get(name) ?? []
+      if (!medium || !file || otherMedium || otherFile || file.size === medium.fileSize) return []
+      const isOpen = !matched.has(medium.id) && !matched.has(file.handle)
+      return isOpen ? { mediaId: medium.id, ...file } : []
+    },
+  )
 }
 
-async function compare(
-  { fileName, fileLastModified, contentHash }: LostMedium,
-  { handle, lastModified }: FileOnDisk,
-  readHash: () => Promise<string>,
-): Promise<Evidence | null> {
-  const hasName = nameKey(fileName) === nameKey(handle.name)
-  const hasTime = fileLastModified !== undefined && Math.abs(lastModified - fileLastModified) <= TIME_STEP_MS
-  if (hasName && hasTime) return 'name and time'
-  if (contentHash) return (await readHash()) === contentHash ? 'content' : null
-  return hasTime ? 'time' : hasName ? 'name' : null
+function traitsOfMedium(medium: LostMedium): Traits<LostMedium> {
+  const { fileName, fileSize, fileLastModified = Number.NaN } = medium
+  return { source: medium, size: fileSize, name: nameKey(fileName), time: fileLastModified }
 }
 
-function countEach<Value>(values: readonly Value[]): Map<Value, number> {
-  const counts = new Map<Value, number>()
-  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
-  return counts
+function traitsOfFile(file: FileOnDisk): Traits<FileOnDisk> {
+  const { handle, size, lastModified } = file
+  return { source: file, size, name: nameKey(handle.name), time: lastModified }
+}
+
+function sizeAndName({ size, name }: Traits<unknown>): string {
+  return `${size} ${name}`
+}
+
+function allTraits(entry: Traits<unknown>): string {
+  return `${sizeAndName(entry)} ${entry.time}`
+}
+
+/** Finds what has the same key and about the same time, however many have the one or the other. */
+class TimeTable<Source> {
+  private readonly steps: Map<string, Traits<Source>[]>
+
+  constructor(
+    entries: Iterable<Traits<Source>>,
+    private readonly keyOf: (entry: Traits<unknown>) => string,
+  ) {
+    this.steps = groupBy(entries, (entry) => this.stepOf(entry))
+  }
+
+  *near(entry: Traits<unknown>): Generator<Traits<Source>, undefined> {
+    for (const later of [0, -1, 1]) {
+      for (const other of this.steps.get(this.stepOf(entry, later)) ?? []) {
+        if (Math.abs(other.time - entry.time) <= TIME_STEP_MS) yield other
+      }
+    }
+  }
+
+  remove(entry: Traits<Source>): void {
+    const step = this.steps.get(this.stepOf(entry))!
+    step.splice(step.indexOf(entry), 1)
+  }
+
+  private stepOf(entry: Traits<unknown>, later = 0): string {
+    return `${this.keyOf(entry)} ${Math.floor(entry.time / TIME_STEP_MS) + later}`
+  }
 }

@@ -100,7 +100,7 @@ export async function importHandle(
   assertImport(file, projectId)
   const prepared = await prepareImportFile(file)
   const isConverted = prepared !== file
-  if (isConverted || options.storageMode === 'copy' || !canStayLinked(handle, file)) {
+  if (isConverted || options.storageMode === 'copy' || !canStayLinked(handle)) {
     return copyPreparedFile(prepared, projectId, options)
   }
   const { guard, batch = {} } = options
@@ -197,8 +197,8 @@ function assertImport(file: File, projectId: string): void {
 }
 
 /** A 3D scene's files are packed into one. */
-export function canStayLinked(handle: FileSystemFileHandle, file: File): boolean {
-  const { kind } = fileTypeOf(file)
+export function canStayLinked(handle: FileSystemFileHandle): boolean {
+  const { kind } = fileTypeOf(handle)
   return kind !== 'model' && kind !== 'environment' && canLinkHandle(handle)
 }
 

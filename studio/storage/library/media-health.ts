@@ -6,7 +6,7 @@ import { readAllMediaMetadata } from '../workspace/media-records'
 import { walkFolders } from '../workspace/walk-folders'
 import { getMediaFile } from './media-files'
 
-const CHECKS_AT_ONCE = 8
+const CHECKS_AT_ONCE = 64
 
 export interface MediaHealth {
   mediaId: string
@@ -26,14 +26,18 @@ export async function checkMediaHealth(items: readonly MediaMetadata[]): Promise
   return checks.filter((check) => check !== null)
 }
 
-/** Those of all projects whose files are gone. What only waits for a permission may lie where it was. */
-export async function listLostMedia(): Promise<MediaMetadata[]> {
-  const media = await readAllMediaMetadata(currentWorkspaceRoot(), 'listLostMedia')
-  const checks = await checkMediaHealth(media)
+/**
+ * Those of all projects whose files are gone; `known` ones need no other look. What only waits for a permission may
+ * lie where it was.
+ */
+export async function listLostMedia(known: readonly MediaMetadata[]): Promise<MediaMetadata[]> {
+  const knownIds = new Set(known.map(({ id }) => id))
+  const others = await readAllMediaMetadata(currentWorkspaceRoot(), 'listLostMedia', knownIds)
+  const checks = await checkMediaHealth(others)
   const lost = new Set(
     checks.flatMap(({ mediaId, broken }) => (broken?.reason === 'file_missing' ? [mediaId] : [])),
   )
-  return media.filter(({ id }) => lost.has(id))
+  return [...known, ...others.filter(({ id }) => lost.has(id))]
 }
 
 /** Of one that has no source in the workspace. */

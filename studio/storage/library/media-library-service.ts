@@ -20,7 +20,7 @@ import { getMediaFile } from './media-files'
 import { mirrorOpfsMediaToWorkspace, probeMissingVideoSourceColors } from './media-upkeep'
 import { groupPickedFiles } from './picked-imports'
 import { parseLottieFile } from './read-media-file'
-import { relinkMediaHandle } from './relink-media'
+import { moveLinks, relinkMediaHandle } from './relink-media'
 import { clearThumbnailCache, getThumbnailBlobUrl, prefetchThumbnails } from './thumbnail-urls'
 
 /** The library's work; load it on first use. */
@@ -41,6 +41,7 @@ export const mediaLibraryService = {
   /** Makes an existing asset part of another project. */
   addMediaToProject: (projectId: string, mediaId: string, guard?: EditGuard): Promise<void> =>
     addMediaLinks(projectId, [mediaId], guard),
+  moveLinks,
   relinkMediaHandle,
   deleteMedia,
   deleteMediaBatch,

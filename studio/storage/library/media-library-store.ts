@@ -11,6 +11,7 @@ import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { getTranscriptMediaIds } from '../workspace/transcripts'
 import { discardDeletedAssetOrganization } from './asset-organization'
+import type { FoundFile } from './find-lost-files'
 import {
   collectBatchImportResults,
   formatBatchImportMessage,
@@ -33,7 +34,7 @@ import { clearThumbnailCache } from './thumbnail-urls'
 
 const CHECK_DELAY_MS = 500
 const COMPLETION_DELAY_MS = 5_000
-const RELINKS_AT_ONCE = 8
+const RELINKS_AT_ONCE = 32
 /** So that the library fills up while thousands of files come back. */
 const RELINKS_SHOWN_AT_ONCE = 500
 
@@ -262,21 +263,26 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       return relink(mediaId, handle, { guard, expectedContentHash })
     },
     async relinkMediaBatch(pairs, options) {
-      const { relinkMediaHandle } = await loadService()
+      const { moveLinks, relinkMediaHandle } = await loadService()
       const success: string[] = []
       const failed: string[] = []
+      const relinkOne = async ({ mediaId, handle }: FoundFile) => {
+        try {
+          return await relinkMediaHandle(mediaId, handle, options)
+        } catch (error) {
+          log.error(`[relinkMediaBatch] error for ${mediaId}:`, error)
+          failed.push(mediaId)
+          return null
+        }
+      }
       for (let start = 0; start < pairs.length; start += RELINKS_SHOWN_AT_ONCE) {
         const part = pairs.slice(start, start + RELINKS_SHOWN_AT_ONCE)
-        const relinked = await mapWithConcurrency(part, RELINKS_AT_ONCE, async ({ mediaId, handle }) => {
-          try {
-            return await relinkMediaHandle(mediaId, handle, options)
-          } catch (error) {
-            log.error(`[relinkMediaBatch] error for ${mediaId}:`, error)
-            failed.push(mediaId)
-            return null
-          }
-        })
-        const media = relinked.filter((record) => record !== null)
+        // Where one fails, each is tried by itself.
+        const moved = options?.isSameFile ? await moveLinks(part).catch(() => []) : []
+        const movedIds = new Set(moved.map(({ id }) => id))
+        const others = part.filter(({ mediaId }) => !movedIds.has(mediaId))
+        const relinked = await mapWithConcurrency(others, RELINKS_AT_ONCE, relinkOne)
+        const media = [...moved, ...relinked.filter((record) => record !== null)]
         showRelinked(media)
         success.push(...media.map(({ id }) => id))
       }

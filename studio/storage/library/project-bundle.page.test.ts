@@ -9,6 +9,7 @@ import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { projectPath } from '../workspace/paths'
 import { makeTestFolder, openTestWorkspace } from '../workspace/private-folder-fixture'
 import { createProject, deleteProject } from '../workspace/project-list'
+import { autoPurgeExpiredTrash } from '../workspace/project-trash'
 import {
   findUnpackedFolder,
   getAllProjects,
@@ -148,12 +149,19 @@ it('writes archives that others read, and reads those that others write', async 
 it('frees the room of an unpacked project, and leaves what the person put beside its films', async () => {
   const folder = await makeTestFolder()
   const { file } = await pack()
-  for (const ownFile of ['notes.txt', null]) {
+  for (const [ownFile, isPurged] of [
+    ['notes.txt', false],
+    [null, false],
+    [null, true],
+  ] as const) {
     const { project } = await importProjectBundle(file, folder, {}, () => {})
     const unpacked = (await findUnpackedFolder(project.id))!
     if (ownFile) await unpacked.getFileHandle(ownFile, { create: true })
     const before = (await listWorkspaceEntries(workspace.root, ['media'])).length
-    await deleteProject(project.id, { permanent: true, deleteLocalFiles: true, unpacked })
+    if (isPurged) {
+      await deleteProject(project.id)
+      await autoPurgeExpiredTrash(-1)
+    } else await deleteProject(project.id, { permanent: true, deleteLocalFiles: true, unpacked })
     expect(await listWorkspaceEntries(workspace.root, ['media'])).toHaveLength(before - 2)
     if (ownFile) expect(await namesIn(unpacked)).toEqual([ownFile])
   }

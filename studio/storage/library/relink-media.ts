@@ -2,7 +2,10 @@ import type { EditGuard } from '@/base/abort-guard'
 import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
+import { storeMediaHandles } from '../workspace/media-handles'
 import { getMedia, updateMedia, workspaceMediaFile } from '../workspace/media-records'
+import { type FileFacts, fileFactsOf } from '../workspace/native-storage'
+import type { FoundFile } from './find-lost-files'
 import { MediaImportError, ofFile } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile } from './import-file'
 import { canStayLinked } from './import-media'
@@ -38,6 +41,10 @@ export async function relinkMediaHandle(
   { guard, expectedContentHash, isSameFile = expectedContentHash !== undefined }: RelinkOptions = {},
 ): Promise<MediaMetadata> {
   guard?.assertCurrent()
+  const staysLinked = canStayLinked(handle)
+  if (isSameFile && !expectedContentHash && staysLinked) {
+    return updateMedia(mediaId, linkTo(handle, await fileFactsOf(handle)), guard)
+  }
   const media = await getMedia(mediaId)
   if (!media) throw new TextError(reasonOf(`Media not found: ${mediaId}`, 'errors.mediumGone'))
   const picked = await readPickedFile(handle)
@@ -45,13 +52,29 @@ export async function relinkMediaHandle(
   const { file, facts } = isSameFile ? { file: picked, facts: {} } : await readNewFile(picked, media)
   guard?.assertCurrent()
   const isCopied = !isSameFile && media.storageType === 'workspace'
-  const staysLinked = file === picked && canStayLinked(handle, picked)
-  const source =
-    !staysLinked || (isCopied && (await workspaceMediaFile(mediaId)))
-      ? await replaceSource(media, file, guard)
-      : ({ storageType: 'handle', fileName: file.name, fileHandle: handle } as const)
-  const { size: fileSize, lastModified: fileLastModified } = file
-  return updateMedia(mediaId, { ...facts, ...source, fileSize, fileLastModified }, guard)
+  const needsCopy = !staysLinked || file !== picked || (isCopied && (await workspaceMediaFile(mediaId)))
+  const source = needsCopy ? await replaceSource(media, file, guard) : linkTo(handle, file)
+  return updateMedia(mediaId, { ...facts, ...source }, guard)
+}
+
+/** Links those media to their own files in other places of which nothing else is new, and answers them. */
+export async function moveLinks(found: readonly FoundFile[]): Promise<MediaMetadata[]> {
+  const moved = found.flatMap(({ mediaId, handle, ...facts }) => {
+    const listed = libraryPorts.listedMedia(mediaId)
+    const { fileHandle, ...link } = linkTo(handle, facts)
+    const isKnown =
+      listed && Object.entries(link).every(([field, value]) => Reflect.get(listed, field) === value)
+    return isKnown ? { ...listed, fileHandle } : []
+  })
+  await storeMediaHandles(moved)
+  return moved
+}
+
+function linkTo(
+  handle: FileSystemFileHandle,
+  { size: fileSize, lastModified: fileLastModified }: Pick<FileFacts, 'size' | 'lastModified'>,
+): Partial<MediaMetadata> {
+  return { storageType: 'handle', fileName: handle.name, fileHandle: handle, fileSize, fileLastModified }
 }
 
 async function assertContent(

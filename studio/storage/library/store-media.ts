@@ -87,7 +87,8 @@ export async function replaceSource(
   if (old && old.name !== fileName) {
     await removeEntry(currentWorkspaceRoot(), mediaPath(media.id, old.name))
   }
-  return { storageType: 'workspace', fileName, fileHandle: undefined }
+  const { size: fileSize, lastModified: fileLastModified } = file
+  return { storageType: 'workspace', fileName, fileHandle: undefined, fileSize, fileLastModified }
 }
 
 /** Works by the folder and not by the scope: the workspace may have closed meanwhile. */

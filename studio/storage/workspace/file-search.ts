@@ -20,7 +20,7 @@ export interface FileSearch {
   names: ReadonlySet<string>
 }
 
-const READS_AT_ONCE = 16
+const READS_AT_ONCE = 64
 /** A link on the disk may lead back to a folder above it. */
 const MAX_DEPTH = 16
 

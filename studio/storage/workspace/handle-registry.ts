@@ -55,10 +55,20 @@ const log = createLogger('HandleRegistry')
 const heldHandles = new Map<string, FileSystemHandle>()
 
 /** Remembers a project's folder or a medium's file for the open workspace. */
-export async function saveHandleRecord(record: PickedHandle, guard?: EditGuard): Promise<void> {
-  if (record.kind === 'workspace') throw new Error('Use saveWorkspaceHandleRecord for workspaces.')
+export function saveHandleRecord(record: PickedHandle, guard?: EditGuard): Promise<void> {
+  return saveHandleRecords([record], guard)
+}
+
+/** Thousands at once: the browser takes its time for each transaction. */
+export async function saveHandleRecords(records: readonly PickedHandle[], guard?: EditGuard): Promise<void> {
+  if (records.some(({ kind }) => kind === 'workspace')) {
+    throw new Error('Use saveWorkspaceHandleRecord for workspaces.')
+  }
   const scope = guardedScope(workspaceScope(), guard)
-  await storeRecord(completeRecord(record, scope, scope.workspaceId), scope)
+  await storeRecords(
+    records.map((record) => completeRecord(record, scope, scope.workspaceId)),
+    scope,
+  )
 }
 
 export async function getHandle(kind: HandleRecordKind, id: string): Promise<WorkspaceHandleRecord | null> {
@@ -73,7 +83,7 @@ export async function adoptHandleRecord(
 ): Promise<void> {
   const scope = workspaceScope()
   const record = await readRecord(kind, id, { ...scope, workspaceId: fromWorkspaceId })
-  if (record) await storeRecord(completeRecord(record, scope, scope.workspaceId), scope)
+  if (record) await storeRecords([completeRecord(record, scope, scope.workspaceId)], scope)
 }
 
 async function readRecord(
@@ -226,20 +236,22 @@ async function sessionOf(scope: HandleScope): Promise<string> {
   return id
 }
 
-async function storeRecord(record: WorkspaceHandleRecord, scope: HandleScope): Promise<void> {
+async function storeRecords(records: readonly WorkspaceHandleRecord[], scope: HandleScope): Promise<void> {
   if (hasNativeStorage()) {
-    await saveNativeHandleRecord(record, scope)
+    await Promise.all(records.map((record) => saveNativeHandleRecord(record, scope)))
     scope.assertCurrent()
     return
   }
-  await withHandleStoreTransaction(scope, (store) => settleRequest(store.put(keyed(record, scope))))
-  hold(record, scope)
+  await withHandleStoreTransaction(scope, (store) =>
+    Promise.all(records.map((record) => settleRequest(store.put(keyed(record, scope))))),
+  )
+  for (const record of records) hold(record, scope)
 }
 
 /** Saves the workspace and makes it the active one; the host does the second by itself. */
 async function saveWorkspaceHandleRecord(record: WorkspaceHandleRecord, scope: HandleScope): Promise<void> {
   scope.assertCurrent()
-  if (hasNativeStorage()) return storeRecord(record, scope)
+  if (hasNativeStorage()) return storeRecords([record], scope)
   const pointer = { ...record, id: ACTIVE_WORKSPACE_ID, activeWorkspaceId: record.workspaceId }
   await withHandleStoreTransaction(scope, async (store) => {
     await settleRequest(store.put(keyed(record, scope)))

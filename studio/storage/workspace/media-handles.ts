@@ -2,7 +2,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import type { MediaMetadata } from '../records'
 import { assertWorkspaceCurrent, currentWorkspace, isScopeError, WorkspaceScopeClosedError } from '../session'
-import { deleteHandleRecord, getHandle, saveHandleRecord } from './handle-registry'
+import { deleteHandleRecord, getHandle, saveHandleRecords } from './handle-registry'
 import { fileFactsOf } from './native-storage'
 
 export type MediaHandleState =
@@ -16,9 +16,7 @@ export async function storeMediaHandle(media: MediaMetadata, guard?: EditGuard):
   guard?.assertCurrent()
   const { fileHandle, ...record } = media
   if (fileHandle) {
-    const picked = { kind: 'media', id: media.id, handle: fileHandle, name: fileHandle.name } as const
-    const seen = { lastSeenSize: media.fileSize, lastSeenMtime: media.fileLastModified }
-    await saveHandleRecord({ ...picked, ...seen, pickedAt: Date.now() }, guard)
+    await storeMediaHandles([media], guard)
     return record
   }
   try {
@@ -28,6 +26,15 @@ export async function storeMediaHandle(media: MediaMetadata, guard?: EditGuard):
     log.warn(`Failed to clean media handle for ${media.id}`, error)
   }
   return record
+}
+
+export async function storeMediaHandles(linked: readonly MediaMetadata[], guard?: EditGuard): Promise<void> {
+  const pickedAt = Date.now()
+  const records = linked.flatMap(({ id, fileHandle: handle, fileSize, fileLastModified }) => {
+    const seen = { lastSeenSize: fileSize, lastSeenMtime: fileLastModified }
+    return handle ? { kind: 'media' as const, id, handle, name: handle.name, pickedAt, ...seen } : []
+  })
+  await saveHandleRecords(records, guard)
 }
 
 /** Whether a linked file is still the one that was imported; only its size is compared. */

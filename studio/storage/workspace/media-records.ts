@@ -33,7 +33,7 @@ const log = createLogger('MediaRecords')
 
 /** The record from disk, with its handle when the file lies outside the workspace. */
 export async function getMedia(mediaId: string): Promise<MediaMetadata | null> {
-  const record = (await readJson(currentWorkspaceRoot(), recordPath(mediaId))) as MediaMetadata | null
+  const record = await readRecord(mediaId)
   if (record?.storageType !== 'handle') return record
   const picked = await getHandle('media', mediaId)
   return picked ? { ...record, fileHandle: picked.handle as FileSystemFileHandle } : record
@@ -79,7 +79,8 @@ export async function updateMedia(
   const root = currentWorkspaceRoot()
   const scope = workspaceFileScope(root, guard)
   const update = async () => {
-    const stored = await getMedia(mediaId)
+    const isLinkedAnew = fields.fileHandle !== undefined
+    const stored = await (isLinkedAnew ? readRecord(mediaId) : getMedia(mediaId))
     scope.assertCurrent()
     if (!stored) throw new Error(`Media not found: ${mediaId}`)
     const merged: MediaMetadata = { ...stored, ...fields, id: mediaId }
@@ -106,13 +107,16 @@ export async function deleteMediaRecord(mediaId: string): Promise<void> {
   await deleteHandleRecord('media', mediaId)
 }
 
-/** Every medium of the workspace; a damaged record is skipped with a warning that begins with `label`. */
+/** Every medium of the workspace but `known`; a damaged record is skipped with a warning that begins with `label`. */
 export async function readAllMediaMetadata(
   root: FileSystemDirectoryHandle,
   label: string,
+  known: ReadonlySet<string> = new Set(),
 ): Promise<MediaMetadata[]> {
   const entries = await listWorkspaceEntries(root, MEDIA_FOLDER)
-  const folders = entries.filter((entry) => entry.kind === 'directory').map((entry) => entry.name)
+  const folders = entries
+    .filter(({ kind, name }) => kind === 'directory' && !known.has(name))
+    .map(({ name }) => name)
   return readRecords(root, folders, label)
 }
 
@@ -249,6 +253,10 @@ async function dropOrphanedLinks(
   if (orphaned.length === 0) return
   log.info(`Cleaning up ${orphaned.length} orphaned associations for project ${projectId}`)
   await removeMediaLinks(projectId, orphaned)
+}
+
+async function readRecord(mediaId: string): Promise<MediaMetadata | null> {
+  return (await readJson(currentWorkspaceRoot(), recordPath(mediaId))) as MediaMetadata | null
 }
 
 function recordPath(mediaId: string): string[] {

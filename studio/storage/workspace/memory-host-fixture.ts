@@ -56,9 +56,9 @@ export class MemoryHost {
       }
       case 'read': {
         const file = this.files.get(pathOf(request.entry))
-        const body = file ? file.bytes : new TextEncoder().encode(JSON.stringify(refusal('NotFoundError')))
-        const url = `data:application/octet-stream,${Array.from(body, (byte) => `%${byte.toString(16).padStart(2, '0')}`).join('')}`
-        return { url, lastModified: file?.lastModified ?? 0 }
+        if (!file) throw refusal('NotFoundError')
+        const url = `data:application/octet-stream,${Array.from(file.bytes, (byte) => `%${byte.toString(16).padStart(2, '0')}`).join('')}`
+        return { url, lastModified: file.lastModified }
       }
       case 'write-open': {
         const id = String(this.writes.size)

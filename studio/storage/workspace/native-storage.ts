@@ -162,6 +162,15 @@ export class NativeStorageDirectoryHandle
     return (await this.child(name, 'file', options.create)) as FileSystemFileHandle
   }
 
+  /** Whether it is there shows when it is used: asking first would double the ways to the host. */
+  below(path: readonly string[], kind: 'directory'): FileSystemDirectoryHandle
+  below(path: readonly string[], kind: 'file'): NativeStorageFileHandle
+  below(path: readonly string[], kind: NativeEntry['kind']): FileSystemHandle {
+    const { entry } = this
+    const name = path.at(-1)
+    return name === undefined ? this : handleOfEntry({ ...entry, path: [...entry.path, ...path], kind, name })
+  }
+
   async removeEntry(name: string, options: FileSystemRemoveOptions = {}): Promise<void> {
     const { entry } = this
     const recursive = options.recursive === true
@@ -231,6 +240,13 @@ export class NativeStorageFileHandle extends NativeStorageHandle<'file'> impleme
     const address = await this.address()
     if (address.size <= MAX_FETCHED_BYTES) return this.fetchFile(address)
     return (await this.openFromDisk()) ?? address.url
+  }
+
+  /** The same as that of `getFile`, in one way to the host for a small file. */
+  async text(): Promise<string> {
+    const { entry } = this
+    const text = await nativeStorageRequest({ op: 'text', session: entry.session, entry })
+    return (text as string | null) ?? (await this.getFile()).text()
   }
 
   async getFile(): Promise<File> {

@@ -20,6 +20,7 @@ export const PROJECT_INDEX_PATH: readonly string[] = ['app', 'project-index.json
 export const PRESETS_PATH: readonly string[] = ['app', 'presets.json']
 export const EFFECT_PRESETS_PATH: readonly string[] = ['app', 'effect-presets.json']
 export const TRANSITION_PRESETS_PATH: readonly string[] = ['app', 'transition-presets.json']
+export const EASING_PRESETS_PATH: readonly string[] = ['app', 'easing-presets.json']
 export const CAPTION_STYLES_PATH: readonly string[] = ['app', 'caption-styles.json']
 export const BLUEPRINTS_PATH: readonly string[] = ['app', 'blueprints.json']
 /** With a folder for each series. */

@@ -60,7 +60,14 @@ it('brings projects and media into a folder without loss, wherever it is cut off
 
 it('brings the looks, templates and series of the person, to those that the folder has', async () => {
   const { root } = await fillPrivateWorkspace()
-  const lists = ['presets', 'effect-presets', 'transition-presets', 'caption-styles', 'blueprints']
+  const lists = [
+    'presets',
+    'effect-presets',
+    'transition-presets',
+    'easing-presets',
+    'caption-styles',
+    'blueprints',
+  ]
   const write = (folder: FileSystemDirectoryHandle, ids: string[]) =>
     Promise.all(
       lists.map((list) => {

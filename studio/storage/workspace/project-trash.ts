@@ -1,10 +1,11 @@
 import { isDiskFull } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { assertWorkspaceCurrent, currentWorkspace, currentWorkspaceRoot, isScopeError } from '../session'
+import { permissionOf } from './handle-permission'
 import { PROJECTS_FOLDER, projectPath } from './paths'
 import { refreshIndexEntry } from './project-index'
 import { readProjectRecord } from './project-records'
-import { removeProject } from './projects'
+import { findUnpackedFolder, removeProject } from './projects'
 import {
   CorruptJsonError,
   findFacts,
@@ -102,11 +103,20 @@ export async function sweepTrashOlderThan(
 /** The list of projects follows by itself. */
 export async function autoPurgeExpiredTrash(ttlMs: number = KEEP_TRASH_MS): Promise<void> {
   try {
-    const purged = await sweepTrashOlderThan(ttlMs, (id) => removeProject(id, { withMedia: true }))
+    const purged = await sweepTrashOlderThan(ttlMs, purgeProject)
     if (purged.length > 0) purgeLog.info(`Auto-purge removed ${purged.length} trashed project(s) past TTL`)
   } catch (error) {
     if (!isScopeError(error)) purgeLog.warn('autoPurgeExpiredTrash failed', error)
   }
+}
+
+/** One whose unpacked films only the person may delete stays in the trash: without it nobody would find them. */
+async function purgeProject(projectId: string): Promise<void> {
+  const unpacked = await findUnpackedFolder(projectId)
+  if (unpacked && (await permissionOf(unpacked, 'readwrite')) !== 'granted') {
+    throw new Error(`The folder ${unpacked.name} may not be changed.`)
+  }
+  await removeProject(projectId, { withMedia: true, unpacked })
 }
 
 /** A damaged or empty marker still keeps its project in the trash, and from being purged. */

@@ -170,7 +170,7 @@ export async function findUnpackedFolder(projectId: string): Promise<FileSystemD
  */
 export async function removeProject(
   projectId: string,
-  options: { withMedia: boolean; unpacked?: FileSystemDirectoryHandle },
+  options: { withMedia: boolean; unpacked?: FileSystemDirectoryHandle | null },
 ): Promise<void> {
   const root = currentWorkspaceRoot()
   const mediaIds = options.withMedia ? await linkedMediaIds(projectId) : []

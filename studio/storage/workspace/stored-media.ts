@@ -1,12 +1,13 @@
 import { createLogger } from '@/base/logger'
 import type { MediaMetadata } from '../records'
 import { mapWithConcurrency } from './map-with-concurrency'
+import { nullWhenMissing } from './missing-files'
 import { aiOutputPath, isMediaSourceName, mediaPath } from './paths'
-import { CorruptJsonError, findFolder, findWorkspaceFile, readJson } from './workspace-files'
+import { CorruptJsonError, findFolder, findWorkspaceFile, reachFolder, readJson } from './workspace-files'
 
 /** They are small, and a project opens once all have come: the way to the disk takes longer than the reading. */
 const RECORDS_AT_ONCE = 128
-const FOLDERS_AT_ONCE = 8
+const FOLDERS_AT_ONCE = 64
 
 const log = createLogger('StoredMedia')
 
@@ -44,13 +45,17 @@ export async function findMediaSource(
   mediaId: string,
   fileName: string | undefined,
 ): Promise<FileSystemFileHandle | null> {
-  const folder = await findFolder(root, mediaPath(mediaId))
+  const folder = await reachFolder(root, mediaPath(mediaId))
   if (!folder) return null
   if (fileName !== undefined && isMediaSourceName(fileName)) {
     // What is wrong beyond a missing file shows below. Not every name of a linked file may be asked for.
     const named = await folder.getFileHandle(fileName).catch(() => null)
     if (named) return named
   }
+  return nullWhenMissing(findSourceIn(folder))
+}
+
+async function findSourceIn(folder: FileSystemDirectoryHandle): Promise<FileSystemFileHandle | null> {
   for await (const [name, handle] of folder.entries()) {
     if (handle.kind === 'file' && isMediaSourceName(name)) return handle as FileSystemFileHandle
   }

@@ -2,7 +2,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import type { WorkspaceFileScope } from '../records'
 import { workspaceFileScope } from '../session'
 import { nullWhenMissing } from './missing-files'
-import { type FileFacts, fileFactsOf } from './native-storage'
+import { type FileFacts, fileFactsOf, NativeStorageDirectoryHandle } from './native-storage'
 import { assertStorageSegment } from './paths'
 import { type FileContent, type FileVersion, replaceFile } from './replace-file'
 
@@ -53,13 +53,16 @@ export async function readJson(
 ): Promise<unknown> {
   const { signal, maxBytes } = options
   signal?.throwIfAborted()
-  const text = await readWhole(root, path, (file) => {
-    signal?.throwIfAborted()
-    if (maxBytes !== undefined && file.size > maxBytes) {
-      throw new RangeError('JSON file exceeds the permitted read size')
-    }
-    return file.text()
-  })
+  const isSentWhole = root instanceof NativeStorageDirectoryHandle && maxBytes === undefined
+  const text = await (isSentWhole
+    ? nullWhenMissing(root.below(path.map(assertStorageSegment), 'file').text())
+    : readWhole(root, path, (file) => {
+        signal?.throwIfAborted()
+        if (maxBytes !== undefined && file.size > maxBytes) {
+          throw new RangeError('JSON file exceeds the permitted read size')
+        }
+        return file.text()
+      }))
   signal?.throwIfAborted()
   if (!text) return null
   try {
@@ -87,7 +90,7 @@ export async function readWorkspaceFile(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
 ): Promise<File | null> {
-  const handle = await findWorkspaceFile(root, path)
+  const handle = await reachFile(root, path)
   return handle && nullWhenMissing(handle.getFile())
 }
 
@@ -112,8 +115,17 @@ export async function findWorkspaceFile(
   path: readonly string[],
 ): Promise<FileSystemFileHandle | null> {
   const { folderPath, fileName } = splitPath(path)
-  const folder = await findFolder(root, folderPath)
+  const folder = await reachFolder(root, folderPath)
   return folder && nullWhenMissing(folder.getFileHandle(fileName))
+}
+
+/** For whoever reads it next. */
+async function reachFile(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<FileSystemFileHandle | null> {
+  if (!(root instanceof NativeStorageDirectoryHandle)) return findWorkspaceFile(root, path)
+  return root.below(path.map(assertStorageSegment), 'file')
 }
 
 /** Null when the file is missing. */
@@ -121,7 +133,7 @@ export async function findFacts(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
 ): Promise<FileFacts | null> {
-  const handle = await findWorkspaceFile(root, path)
+  const handle = await reachFile(root, path)
   return handle && nullWhenMissing(fileFactsOf(handle))
 }
 
@@ -177,8 +189,17 @@ export async function removeEntry(
   options: { recursive?: boolean } = {},
 ): Promise<void> {
   const { folderPath, fileName } = splitPath(path)
-  const folder = await findFolder(root, folderPath)
+  const folder = await reachFolder(root, folderPath)
   if (folder) await nullWhenMissing(folder.removeEntry(fileName, options))
+}
+
+/** For whoever asks next for something in it: the desktop's host says only then whether it is missing. */
+export async function reachFolder(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<FileSystemDirectoryHandle | null> {
+  if (!(root instanceof NativeStorageDirectoryHandle)) return findFolder(root, path)
+  return root.below(path.map(assertStorageSegment), 'directory')
 }
 
 /** Null when a folder on the way is missing. */
@@ -188,6 +209,10 @@ export async function findFolder(
 ): Promise<FileSystemDirectoryHandle | null> {
   const [top, ...inner] = path
   if (top === undefined) return root
+  if (root instanceof NativeStorageDirectoryHandle) {
+    const { folderPath, fileName } = splitPath(path)
+    return findIn(root.below(folderPath.map(assertStorageSegment), 'directory'), fileName)
+  }
   const known = topFolders.get(root) ?? new Map<string, FileSystemDirectoryHandle>()
   topFolders.set(root, known)
   // Whether the top folder itself is there must be asked each time.

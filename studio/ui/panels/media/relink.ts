@@ -94,7 +94,9 @@ async function locate(pickPlaces: () => Promise<FileSystemHandle[]>): Promise<vo
   try {
     const places = await pickPlaces()
     if (places.length === 0) return
-    const searching = listLostMedia().then((lost) => findLostFiles(lost, places))
+    const { brokenMediaInfo, mediaItems } = MediaLibraryStore.getState()
+    const missing = mediaItems.filter(({ id }) => brokenMediaInfo[id]?.reason === 'file_missing')
+    const searching = listLostMedia(missing).then((lost) => findLostFiles(lost, places))
     notices.info(translate('media.relink.searching'), { until: searching.then(ignore, ignore) })
     const { found, namesakes } = await searching
     const { relinkMediaBatch, mediaById } = MediaLibraryStore.getState()

@@ -98,6 +98,27 @@ test('a notice leaves the close button of a wide dialog free', async () => {
   root.unmount()
 })
 
+test('a notice that names thousands of files keeps its button within reach', async () => {
+  const root = createRoot(host)
+  root.render(<Toaster />)
+  await presentNoticeAsToast({
+    id: 'missing',
+    kind: 'warning',
+    title: '5000 files cannot be found',
+    description: Array.from({ length: 5000 }, (_, at) => `C${at}.mp4`).join(', '),
+    action: { label: 'Locate…', onClick() {} },
+  })
+  await vi.waitFor(() =>
+    expect(document.querySelector('[data-sonner-toast][data-mounted=true]')).not.toBeNull(),
+  )
+  const toast = document.querySelector('[data-sonner-toast]')!
+  await Promise.all(toast.getAnimations().map(({ finished }) => finished))
+  const { top, bottom } = toast.querySelector('[data-action]')!.getBoundingClientRect()
+  expect(top).toBeGreaterThan(0)
+  expect(bottom).toBeLessThan(innerHeight)
+  root.unmount()
+})
+
 test('a new build is offered until its work is saved or the person declines', async () => {
   const root = createRoot(host)
   root.render(<Toaster />)

@@ -1,5 +1,5 @@
 import { EASING_DEFINITIONS, easingDefinition } from '@quobrix/agent-core/catalogue/easings'
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useState } from 'react'
 import {
   type EasingPreset,
   easingPresetLists,
@@ -25,7 +25,7 @@ import type { RowKey } from './key-rows'
 import { setSelectedEasing } from './key-timing'
 import {
   canBeSaved,
-  deleteEasingPreset,
+  loadEasingPresets,
   SavedEasingPresetsStore,
   saveNamedEasingPreset,
 } from './saved-easing-presets'
@@ -58,6 +58,7 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
   const [live, setLive] = useState<EasingConfig | null>(null)
   const [tab, setTab] = useState<EasingPreset['type']>(easing === 'spring' ? 'Spring' : 'Easing')
   const saved = useStore(SavedEasingPresetsStore, (state) => state.presets)
+  useEffect(() => void loadEasingPresets(), [])
   const builtIn = tab === 'Spring' ? easingPresetLists.spring : easingPresetLists.easing
   const config = live ?? stored
   const commit = (next: EasingConfig) => {
@@ -68,9 +69,9 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
     const next = resolveEasingPresetConfig(preset)
     setSelectedEasing(next.easing, next.easingConfig)
   }
-  const tile = (preset: EasingPreset, label: string, onDelete?: () => void) => (
+  const tile = (preset: EasingPreset & { id?: string }, label: string, onDelete?: () => void) => (
     <PresetTile
-      key={preset.name}
+      key={preset.id ?? preset.name}
       label={label}
       isActive={isEasingPresetActive(preset, easing, easingConfig)}
       path={easingPreviewPath(resolveEasingPresetConfig(preset).easingConfig, thumbX, thumbY)}
@@ -95,7 +96,9 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
         )}
         {saved
           .filter((preset) => preset.type === tab)
-          .map((preset) => tile(preset, preset.name, () => deleteEasingPreset(preset.name)))}
+          .map((preset) =>
+            tile(preset, preset.name, () => SavedEasingPresetsStore.getState().remove(preset.id)),
+          )}
       </div>
       <CompactChoice
         aria-label={translate('timeline.keyframeEditor.curve')}
@@ -107,8 +110,8 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
       <EasingSettings config={config} onLiveChange={setLive} onCommit={commit} />
       {canBeSaved(config) && (
         <SavePreset
-          onSave={(name) => {
-            const preset = saveNamedEasingPreset(name, config)
+          onSave={async (name) => {
+            const preset = await saveNamedEasingPreset(name, config)
             if (preset) setTab(preset.type)
             return preset !== null
           }}
@@ -151,12 +154,12 @@ function PresetTile({ label, isActive, path, onClick, onDelete }: PresetTileProp
   )
 }
 
-function SavePreset({ onSave }: { onSave(name: string): boolean }) {
+function SavePreset({ onSave }: { onSave(name: string): Promise<boolean> }) {
   const translate = useTranslate()
   const [name, setName] = useState('')
-  const save = (event: FormEvent) => {
+  const save = async (event: FormEvent) => {
     event.preventDefault()
-    if (onSave(name)) setName('')
+    if (await onSave(name)) setName('')
   }
   return (
     <form className="quobrix-easing-save" onSubmit={save}>
