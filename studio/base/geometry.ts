@@ -1,3 +1,5 @@
+import { clamp } from './clamp'
+
 export interface Point {
   x: number
   y: number
@@ -80,6 +82,20 @@ export function boundsOfPoints(points: readonly Point[]): Rect {
   const x = Math.min(...xs)
   const y = Math.min(...ys)
   return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+}
+
+/** What they share; an empty rectangle on the edge of the second one without any. */
+export function intersect(rect: Rect, within: Rect): Rect {
+  const right = within.x + within.width
+  const bottom = within.y + within.height
+  const x = clamp(rect.x, within.x, right)
+  const y = clamp(rect.y, within.y, bottom)
+  return {
+    x,
+    y,
+    width: clamp(rect.x + rect.width, x, right) - x,
+    height: clamp(rect.y + rect.height, y, bottom) - y,
+  }
 }
 
 export function middleOf(points: readonly Point[]): Point {

@@ -3,11 +3,18 @@ export function newId(): string {
   return crypto.randomUUID()
 }
 
-/** Gives each old id one new one, for records that name each other. */
+/**
+ * Gives each old id one new one, for records that name each other. They are counted on from the first, as thousands of
+ * random ones take long.
+ */
 export function idRenewal(): (id: string) => string {
   const renewed = new Map<string, string>()
+  let first = ''
   return (id) => {
-    const next = renewed.get(id) ?? newId()
+    const known = renewed.get(id)
+    if (known !== undefined) return known
+    first ||= newId()
+    const next = renewed.size === 0 ? first : `${first}-${renewed.size}`
     renewed.set(id, next)
     return next
   }

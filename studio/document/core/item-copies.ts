@@ -1,4 +1,4 @@
-import { idRenewal, newId } from '@/base/ids'
+import { idRenewal } from '@/base/ids'
 import { lookUp } from '@/base/known-entries'
 import type { GroupStates, Rig, TimelineItem } from '../records'
 import { patchItem } from './item-patch'
@@ -18,6 +18,7 @@ export function copyItems(
   placements: readonly ItemPlacement[],
 ): TimelineItem[] {
   const idOfCopy = new Map<string, string>()
+  const renewItem = idRenewal()
   const tracksOfCopies = new Map<string, Set<string>>()
   const shiftOfCopy = new Map<string, number>()
   /** The first copy of an origin is the origin of the others. */
@@ -27,7 +28,7 @@ export function copyItems(
   const copies = items.flatMap((item, at) => {
     const placement = placements[at]
     if (!placement) return []
-    const id = newId()
+    const id = renewItem(item.id)
     idOfCopy.set(item.id, id)
     const origin = item.originId ?? item.id
     const originId = originOfCopies.get(origin) ?? id
@@ -85,6 +86,7 @@ export function withDuckedTracks(
 }
 
 function remapBonds(copy: TimelineItem, idOfCopy: ReadonlyMap<string, string>): TimelineItem {
+  if (!copy.transformParent && !copy.rig && !copy.groupStates) return copy
   const next = { ...copy }
   const parentId = copy.transformParent && idOfCopy.get(copy.transformParent.parentItemId)
   if (copy.transformParent && parentId)

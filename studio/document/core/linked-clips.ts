@@ -33,9 +33,10 @@ export function linkedGroups(items: readonly TimelineItem[]): ReadonlyMap<string
 /** The ids with those of every clip that is linked with one of them. */
 export function expandToLinkGroups(items: readonly TimelineItem[], ids: readonly string[]): string[] {
   const wanted = new Set(ids)
-  const groups = new Set(items.filter((item) => wanted.has(item.id)).map(linkKeyOf))
-  const members = items.filter((item) => groups.has(linkKeyOf(item))).map((item) => item.id)
-  return [...new Set([...ids, ...members])]
+  for (const group of linkedGroups(items).values()) {
+    if (group.some(({ id }) => wanted.has(id))) for (const { id } of group) wanted.add(id)
+  }
+  return [...wanted]
 }
 
 /** The audio clip that carries the sound of a video or compound clip. */

@@ -1,5 +1,5 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
-import type { Size } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 import type { TextIn } from '@/base/translate'
 import {
   choiceOf,
@@ -89,6 +89,8 @@ export interface GpuEffectDefinition {
   pointwise?: boolean
   /** What fills the frame still does: at the edges it repeats their colours. */
   keepsCover?: boolean
+  /** What is transparent stays so. */
+  staysInside?: boolean
   /** The renderer makes it from other frames of the layer than the one being drawn. */
   readsFrames?: boolean
   params: Record<string, EffectParamSpec>
@@ -110,6 +112,11 @@ export interface GpuEffectDefinition {
   trail?: { x: string; y: string; length: string }
   custom?: CustomEffectInfo
   passes?(values: EffectValues): number
+  /**
+   * Where a pass before the last draws, when only a part of the picture isn't transparent. The texture keeps what earlier
+   * passes drew elsewhere.
+   */
+  passArea?(values: EffectValues, pass: number, size: Size, part: Rect): Rect
   averagesLight?: boolean
   /** Every pass reads the effect's own input too. */
   readsInput?: boolean

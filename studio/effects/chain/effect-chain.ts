@@ -154,6 +154,7 @@ export class EffectChain {
     output: ChainTexture,
   ): number {
     const { textures, holdsHdr } = run
+    const whole = { x: 0, y: 0, width: textures.width, height: textures.height }
     const linear = run.linearLight && definition.averagesLight === true
     const final = this.compiled.fragment(definition, { format: textures.format, linear, hdr: holdsHdr })
     const data =
@@ -190,7 +191,17 @@ export class EffectChain {
       const uniforms = this.writeUniforms(run, entry, definition, values, pass)
       if (uniforms) bindings.push({ binding: 2, resource: uniforms })
       const bindGroup = this.bindGroups.of(compiled.layout, [...bindings, ...shared])
-      encodeFullScreen(run.encoder.current, target.view, compiled.pipeline, bindGroup, 'clear', run.part)
+      const area = isLast ? undefined : definition.passArea?.(values, pass, textures, run.part ?? whole)
+      // Around a part both textures between the passes begin dark.
+      const loadOp = area && (pass > 1 || !run.part) ? 'load' : 'clear'
+      encodeFullScreen(
+        run.encoder.current,
+        target.view,
+        compiled.pipeline,
+        bindGroup,
+        loadOp,
+        area ?? run.part,
+      )
       source = target
     }
     return passes

@@ -100,7 +100,7 @@ const REACH_MARGIN_PX = 2
 
 /** Cells across the frame; a wide brush reaches many. */
 function gridSide(brushSize: number): number {
-  return 2 ** clamp(Math.round(Math.log2(2048 / Math.max(1, brushSize))), 4, 6)
+  return 2 ** clamp(Math.round(Math.log2(2048 / Math.max(1, brushSize))), 5, 6)
 }
 
 function brushSizeOf({ brushSize }: EffectValues): number {
@@ -108,7 +108,7 @@ function brushSizeOf({ brushSize }: EffectValues): number {
 }
 
 /**
- * The lines of the way by the cells of a grid that their stroke touches, so that a pixel only looks at those around it.
+ * The lines of the way by the cells of a grid, so that a pixel only looks at those that may be the nearest to it.
  * The first texels hold where the lines of each cell begin, and where the last ones end. A line has a texel for each end:
  * x in red and green, y in blue and alpha, 16 bits each for −1 to 2. Points on the line between their neighbours are left
  * out.
@@ -132,14 +132,21 @@ function buildTrailTexture(values: EffectValues, _: unknown, { width, height }: 
   const side = gridSide(brushSize)
   const reachPx = brushSize / 2 + REACH_MARGIN_PX
   const reach = { x: reachPx / width, y: reachPx / height }
-  const cells = Array.from({ length: side ** 2 }, (): number[] => [])
+  const onFrame = ({ x, y }: Point): Point => ({ x: x * width, y: y * height })
+  const cells = Array.from({ length: side ** 2 }, (_, cell) => {
+    const middle = onFrame({ x: ((cell % side) + 0.5) / side, y: (Math.floor(cell / side) + 0.5) / side })
+    return new NearestLines(middle, Math.hypot(width, height) / side)
+  })
   for (const [index, start] of points.entries()) {
     if (index > 0 && index === points.length - 1) break
-    for (const cell of cellsOf(start, points[index + 1] ?? start, side, reach)) cells[cell]!.push(index)
+    const end = points[index + 1] ?? start
+    const [from, to] = [onFrame(start), onFrame(end)]
+    for (const cell of cellsOf(start, end, side, reach)) cells[cell]!.add(index, from, to)
   }
+  const linesOfCells = cells.map((cell) => cell.list())
 
   const first = cells.length + 1
-  const texels = first + 2 * cells.reduce((sum, { length }) => sum + length, 0)
+  const texels = first + 2 * linesOfCells.reduce((sum, { length }) => sum + length, 0)
   const rows = Math.ceil(texels / ROW)
   const data = new Uint8Array(ROW * rows * 4)
   const view = new DataView(data.buffer)
@@ -148,7 +155,7 @@ function buildTrailTexture(values: EffectValues, _: unknown, { width, height }: 
     view.setUint16(texel * 4 + 2, storedCoordinate(y))
   }
   let next = first
-  for (const [cell, lines] of cells.entries()) {
+  for (const [cell, lines] of linesOfCells.entries()) {
     view.setUint32(cell * 4, next)
     for (const line of lines) {
       writePoint(next++, points[line]!)
@@ -157,6 +164,31 @@ function buildTrailTexture(values: EffectValues, _: unknown, { width, height }: 
   }
   view.setUint32(cells.length * 4, next)
   return { width: ROW, height: rows, depth: 1, data }
+}
+
+/** The lines that may be the nearest one to a point of a cell. Where a stroke is solid, the first of them is enough. */
+class NearestLines {
+  private readonly lines: { index: number; px: number }[] = []
+  private least = Number.POSITIVE_INFINITY
+
+  constructor(
+    private readonly middle: Point,
+    /** Px from corner to corner. */
+    private readonly diagonal: number,
+  ) {}
+
+  add(index: number, from: Point, to: Point): void {
+    const px = distanceToSegment(this.middle, from, to)
+    if (px > this.least + this.diagonal) return
+    this.least = Math.min(this.least, px)
+    this.lines.push({ index, px })
+  }
+
+  list(): number[] {
+    const most = this.least + this.diagonal
+    const near = this.lines.filter(({ px }) => px <= most)
+    return near.sort((one, other) => one.px - other.px).map(({ index }) => index)
+  }
 }
 
 function cellsOf(start: Point, end: Point, side: number, reach: Point): number[] {

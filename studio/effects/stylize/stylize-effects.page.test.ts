@@ -1,6 +1,9 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { EffectValues } from '@/document/records'
-import { readPixels, testCanvas, testDevice } from '@/gpu/pixels-fixture'
+import { TexturePixels } from '@/gpu/compositing/texture-pixels'
+import { createFrameTexture } from '@/gpu/frame-textures'
+import { readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
+import { copySourceToTexture } from '@/gpu/source-upload'
 import { ensureAsciiMonospaceFontLoaded } from '@/text/fonts/ascii-face'
 import { effectEntry, registerBuiltInEffects } from '../catalogue'
 import { EffectsPipeline } from '../pipeline'
@@ -78,6 +81,32 @@ it('lets bright places shine on what is around them, evenly and only above the t
     context.fillRect(28, 14, 8, 8)
   })
   expect(drawn('gpu-glow', { radius: 2 }, dim)(30, 18)).toEqual([102, 102, 102, 255])
+})
+
+it('glows alike in the part of a picture that holds something and in all of it', async () => {
+  const device = pipeline.getDevice()
+  // Leaves light all over the textures between the passes.
+  drawn('gpu-glow', {}, testCanvas('#fff'))
+  const layer = testCanvas((context) => {
+    context.fillStyle = '#777'
+    context.fillRect(20, 10, 20, 14)
+    context.fillStyle = '#fff'
+    context.fillRect(24, 14, 4, 4)
+  })
+  const make = () => createFrameTexture(device, 'glow-test', TEST_SIZE, 'rgba8unorm')
+  const [input, output] = [make(), make()]
+  copySourceToTexture(device, layer, input)
+  const texels = new TexturePixels(device)
+  const { width, height } = TEST_SIZE
+  const pictures = []
+  for (const part of [{ x: 18, y: 8, width: 24, height: 18 }, undefined]) {
+    const glow = effectEntry('gpu-glow', { radius: 4 })
+    pipeline.applyTextureEffectsToTexture(input, [glow], output, width, height, 'srgb', part)
+    const context = testCanvas('#000').getContext('2d')!
+    await texels.putOnto(context, output, { x: 0, y: 0 }, 'srgb')
+    pictures.push(context.getImageData(20, 10, 20, 14).data)
+  }
+  expect(pictures[0]).toEqual(pictures[1])
 })
 
 it('draws the same grain for the same moment and another one for the next frame', () => {

@@ -1,5 +1,5 @@
 import { hexColorIn } from '@/base/color'
-import type { Point } from '@/base/geometry'
+import { intersect, type Point } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
 import { bindPass, createUniformBuffer, encodeFullScreen, type FullScreenPass } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
@@ -104,8 +104,11 @@ export class LayerStyleRenderer {
       { buffer: this.uniforms },
       ...[layer, ...views].map((texture) => texture.createView()),
     ])
+    const { x, y } = style.corner
+    const whole = { x: 0, y: 0, width: target.width, height: target.height }
+    const part = intersect({ x: -x, y: -y, width: layer.width, height: layer.height }, whole)
     const encoder = this.device.createCommandEncoder({ label: 'layer-styles' })
-    encodeFullScreen(encoder, target.createView(), pass.pipeline, group)
+    encodeFullScreen(encoder, target.createView(), pass.pipeline, group, 'clear', part)
     this.device.queue.submit([encoder.finish()])
   }
 

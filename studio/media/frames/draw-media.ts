@@ -6,7 +6,7 @@ import {
   createRenderCanvasContext,
 } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
-import type { Rect } from '@/base/geometry'
+import { intersect, type Rect } from '@/base/geometry'
 import type { Crop, ItemTransform } from '@/document/records'
 import { computeCroppedPlacement } from '@/document/values/crop'
 import type { VideoFramePass } from '@/gpu/compositing/frame-passes'
@@ -264,17 +264,6 @@ function removeMatte(pixels: ImageDataArray, matteColor: string, opaque: number)
 
 function settingsOf(context: Canvas2D): CanvasSettings2D {
   return (context as CanvasRenderingContext2D).getContextAttributes()
-}
-
-export function intersect(a: Rect, b: Rect): Rect {
-  const x = Math.max(a.x, b.x)
-  const y = Math.max(a.y, b.y)
-  return {
-    x,
-    y,
-    width: Math.min(a.x + a.width, b.x + b.width) - x,
-    height: Math.min(a.y + a.height, b.y + b.height) - y,
-  }
 }
 
 function isEmpty({ width, height }: Rect): boolean {

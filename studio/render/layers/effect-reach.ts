@@ -39,7 +39,7 @@ export function longestEffectLength({ effect }: EffectEntry): number | null {
 function effectReach(entry: EffectEntry): number | null {
   const definition = getGpuEffect(entry.effect.gpuEffectType)
   if (!definition || definition.custom || definition.compute) return null
-  if (definition.category === 'color') return 0
+  if (definition.category === 'color' || definition.staysInside) return 0
   // A streak without a length in px runs by the size of the frame.
   const length = definition.category === 'blur' ? longestEffectLength(entry) : null
   return length === null ? null : FALLOFF * length

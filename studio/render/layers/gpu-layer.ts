@@ -6,6 +6,7 @@ import { activeLayerStyles } from '@/document/values/layer-styles'
 import { outputScale } from '@/document/values/output-scale'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import { drawsOnProcessor } from '@/gpu/device'
 import type { PooledFormat } from '@/gpu/texture-pool'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
 import { layerLook } from '../frame/frame-look'
@@ -24,7 +25,7 @@ import { maskTextureOf, ownMaskTexture } from './mask-textures'
 import { masksWhileDrawing } from './pinned-quad'
 import { drawsSoftly } from './soft-layers'
 import { placementOf, sourcePictureOf } from './source-picture'
-import { styleGpuOf, styleOptionsOf } from './styled-item'
+import { drawStyledItem, drawsAroundAlone, styleGpuOf, styleOptionsOf } from './styled-item'
 import { drawWarpedItem } from './warped-item'
 
 /** A layer on its way through the GPU. It may be kept over frames, so nothing draws on it. */
@@ -126,6 +127,11 @@ async function drawPicture(draw: ItemDrawRequest, request: LayerRenderRequest): 
     const surface = options?.surface ?? { x: 0, y: 0, width, height }
     const placed = await placedTexture(opaque, surface)
     isRasterised = placed === null
+    const onProcessor = drawsOnProcessor(rctx.gpu.made('effects').getDevice())
+    if (!placed && styles && onProcessor && drawsAroundAlone(styles)) {
+      const draw = (context: OffscreenCanvasRenderingContext2D) => drawStyledItem(context, opaque, 1)
+      return drawnTexture(rctx, rctx.canvasSettings, true, draw, itemScreenBounds(opaque))
+    }
     const layer =
       placed ??
       (await drawnTexture(

@@ -1,6 +1,6 @@
 import { IDENTITY, multiply, placePoint } from '@/animation/values/box-matrix'
 import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
-import { boundsOfPoints, type Matrix2D, type Rect, type Size } from '@/base/geometry'
+import { boundsOfPoints, cornersOfRect, type Matrix2D, type Rect, type Size } from '@/base/geometry'
 import { pictureTraits } from '@/document/core/picture-traits'
 import type { LayerStyles } from '@/document/records'
 import { activeLayerStyles } from '@/document/values/layer-styles'
@@ -10,6 +10,7 @@ import { applyLayerStylesOnGpu, type StyleGpu } from '../styles/gpu-styles'
 import { applyLayerStyles, type StyleOptions } from '../styles/layer-styles'
 import { layerStyleExtent } from '../styles/style-extent'
 import { drawsAsOne } from './group-box'
+import { itemScreenBounds } from './item-bounds'
 import { layerOverhang } from './layer-overhang'
 import { type PlacedPicture, styledLayerKey } from './styled-layer-cache'
 import { isStill } from './surface-cache'
@@ -114,7 +115,7 @@ async function renderStyled(
 }
 
 /** Shadows and glows around a layer are all that a canvas does as well. */
-function drawsAroundAlone({ dropShadow, outerGlow, ...others }: LayerStyles): boolean {
+export function drawsAroundAlone({ dropShadow, outerGlow, ...others }: LayerStyles): boolean {
   return Object.keys(others).length === 0
 }
 
@@ -122,6 +123,8 @@ function drawsAroundAlone({ dropShadow, outerGlow, ...others }: LayerStyles): bo
 function inkRegion(request: ItemDrawRequest, onTarget: Matrix2D): Rect | null {
   const { item, transform } = request
   if (drawsAsOne(item)) return null
+  const bounds = itemScreenBounds(request)
+  if (bounds) return boundsOfPoints(cornersOfRect(bounds).map((corner) => placePoint(onTarget, corner)))
   const [left, top, right, bottom] = layerOverhang(request)
   const matrix = multiply(onTarget, boxMatrix(request))
   const corners = [-left, transform.width + right].flatMap((x) =>

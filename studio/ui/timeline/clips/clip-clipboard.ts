@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { lookUp } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
@@ -114,11 +115,17 @@ function provideTracks(
   sources: readonly Track[],
 ): ReadonlyMap<string, string> {
   const trackOf = new Map<string, string>()
+  const clipsOf = groupBy(placed, (item) => item.trackId)
   const provide = (source: Track, isInOrder: (track: Track) => boolean): Track => {
     const { itemsByTrackId, tracks, setTracks } = ItemsStore.getState()
-    const clips = placed.filter((item) => item.trackId === source.id)
-    const hasRoom = ({ id }: Track) =>
-      clips.every((clip) => !firstOverlap(itemsByTrackId.get(id) ?? [], clip.from, itemEnd(clip)))
+    const clips = clipsOf.get(source.id) ?? []
+    const start = Math.min(...clips.map((clip) => clip.from))
+    const end = Math.max(...clips.map(itemEnd))
+    const hasRoom = ({ id }: Track) => {
+      const there = itemsByTrackId.get(id) ?? []
+      const isFree = (from: number, to: number) => !firstOverlap(there, from, to)
+      return isFree(start, end) || clips.every((clip) => isFree(clip.from, itemEnd(clip)))
+    }
     const ofKind = editableTracks(tracks).filter(({ kind }) => kind === source.kind)
     const own = ofKind.find((track) => track.id === source.id && isInOrder(track) && hasRoom(track))
     const firstTaken = ofKind.findIndex((track) => !hasRoom(track))

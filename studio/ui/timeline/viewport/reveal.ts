@@ -18,10 +18,11 @@ export function onNewSelectedClips(
 ): () => void {
   return ItemsStore.subscribe(({ items }, previous) => {
     if (items.length <= previous.items.length) return
-    const added = items.filter((item) => !previous.itemById.has(item.id))
     requestAnimationFrame(() => {
       const { selectedItemIdSet } = SelectionStore.getState()
-      const [first, ...others] = added.filter((item) => selectedItemIdSet.has(item.id))
+      const [first, ...others] = items.filter(
+        ({ id }) => selectedItemIdSet.has(id) && !previous.itemById.has(id),
+      )
       if (first) reveal([first, ...others])
     })
   })
