@@ -25,7 +25,7 @@ export type Lane =
 export type AudioEnvelopes = ReadonlyMap<string, Float32Array>
 
 /** What a driven property is worth: a pair for position, scale and anchor. */
-export type PropertyValue = number | Point
+export type DrivenValue = number | Point
 
 export type GetItem = (itemId: string) => TimelineItem | undefined
 export type GetKeyframes = (itemId: string) => ItemKeyframes | undefined
@@ -80,7 +80,7 @@ export type Scene3DFor = (session: EvaluationSession) => { at(frame: number): Sc
  */
 export interface ExpressionRunContext {
   /** The property's value before the expression. */
-  preValue: PropertyValue
+  preValue: DrivenValue
   /** Of the film, as all frames here: the canvas tells how many passed before frame 0 of the timeline. */
   globalFrame: number
   fps: number
@@ -95,9 +95,9 @@ export interface ExpressionRunContext {
   /** Any property of any item at a timeline frame, this one when left out. */
   resolveProperty(itemId: string, property: string, frame?: number): unknown
   /** This property before the expression at another timeline frame. */
-  valueAtFrame?(frame: number): PropertyValue
+  valueAtFrame?(frame: number): DrivenValue
   /** Seconds of the timeline. */
-  propertyKeyframes?: readonly { time: number; value: PropertyValue }[]
+  propertyKeyframes?: readonly { time: number; value: DrivenValue }[]
   /** Another composition at this moment, on its own timeline. */
   comp?(name: string): ExpressionRunContext | { error: string }
   /** Throws a sentence where there is no such number. */
@@ -135,13 +135,13 @@ export interface ExpressionRequest {
   itemId: string
   property: string
   source: string
-  preValue: PropertyValue
+  preValue: DrivenValue
   context: SessionContext
 }
 
 export interface ExpressionResult {
   /** With an error the value from before the expression. */
-  value: PropertyValue
+  value: DrivenValue
   error?: string
 }
 
@@ -153,8 +153,8 @@ export interface EvaluationSession {
   cache: Map<string, number>
   vectorCache: Map<string, Point>
   /** As the next by `<item>:<property>@<frame>=<value before>`. */
-  behaviourCache: Map<string, PropertyValue>
-  expressionCache: Map<string, PropertyValue>
+  behaviourCache: Map<string, DrivenValue>
+  expressionCache: Map<string, DrivenValue>
   expressionErrors: Map<string, string>
   /** What is being worked out: the second visit ends a loop. */
   active: Set<string>

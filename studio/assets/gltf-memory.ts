@@ -1,4 +1,4 @@
-import { childrenOf } from './gltf-nodes'
+import { childNodesOf } from './gltf-nodes'
 import { type AccessorRecord, INSTANCING, type MeshRecord } from './gltf-records'
 import { type JsonObject, readExtensionEntry, readObjectField, readObjectList } from './json-fields'
 
@@ -131,7 +131,7 @@ function trackBytes(animation: JsonObject, lists: ModelLists): number {
 function weightTracks(node: JsonObject, { nodes, records }: ModelLists): number {
   const primitives = records[node.mesh as number]?.primitives.length ?? 0
   if (primitives === 1 && node.camera === undefined) return 1
-  const morphing = childrenOf(node).filter((child) => records[nodes[child]!.mesh as number]?.targets)
+  const morphing = childNodesOf(node).filter((child) => records[nodes[child]!.mesh as number]?.targets)
   return primitives + morphing.length
 }
 

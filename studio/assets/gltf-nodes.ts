@@ -197,7 +197,7 @@ export function sceneRoots({
   return (doc.scenes as readonly { nodes?: number[] }[])[scene]!.nodes ?? []
 }
 
-export function childrenOf(node: JsonObject): readonly number[] {
+export function childNodesOf(node: JsonObject): readonly number[] {
   return (node.children as number[] | undefined) ?? []
 }
 
@@ -221,7 +221,7 @@ export function countDrawnTriangles(
       triangles += drawn * instances[index]!
       if (triangles > most) throwReaderError('too_large', `The model draws more than ${most} triangles.`)
     }
-    childrenOf(nodes[index]!).forEach(count)
+    childNodesOf(nodes[index]!).forEach(count)
   }
   sceneRoots({ doc, scene, parents }).forEach(count)
   return triangles

@@ -1,5 +1,5 @@
 import { IDENTITY4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
-import { childrenOf, sceneRoots } from './gltf-nodes'
+import { childNodesOf, sceneRoots } from './gltf-nodes'
 import { type AccessorRecord, COMPONENT_BYTES, type ValidatedModel, type ViewRecord } from './gltf-records'
 import type { JsonObject } from './json-fields'
 import type { ModelSummary } from './records'
@@ -31,7 +31,7 @@ export function modelBounds(model: ValidatedModel, warnings: string[]): Bounds {
       if (box) add(node.skin === undefined ? world : boundSkinMatrix(model, node.skin as number), box)
       else warnings.push('A compressed mesh has no recorded size; its bounds are estimated.')
     }
-    for (const child of childrenOf(node)) visit(child, world)
+    for (const child of childNodesOf(node)) visit(child, world)
   }
   for (const root of sceneRoots(model)) visit(root, IDENTITY4)
   return min[0] <= max[0] && [...min, ...max].every(Number.isFinite) ? { min, max } : UNIT_BOX

@@ -68,6 +68,8 @@ export function installTranslator(installed: Translator): void {
   translator = installed
 }
 
+export type Translate = typeof translate
+
 /** The text of the active language, else the English one. */
 export function translate(key: TextKey, values: TextValues = {}): string {
   return fillPlaceholders(findText(key, values) ?? key, values)

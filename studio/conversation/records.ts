@@ -95,7 +95,7 @@ export interface ToolEntry {
 }
 
 /** A step as a kept conversation has it, or a result that landed by itself. */
-export interface HistoryEntry {
+export interface KeptStep {
   id: string
   kind: 'history'
   title: string
@@ -112,7 +112,7 @@ export interface HistoryEntry {
   native?: { output: string; files: AgentFileChange[] }
 }
 
-export type ConversationEntry = MessageEntry | NoticeEntry | RuntimeEntry | ToolEntry | HistoryEntry
+export type ConversationEntry = MessageEntry | NoticeEntry | RuntimeEntry | ToolEntry | KeptStep
 
 /** What home asked for: kept as it is with the project and in blueprints. */
 export interface CreationRequest {

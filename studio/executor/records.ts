@@ -270,7 +270,7 @@ export interface LayerEdges extends Size {
 }
 
 /** A layer's box at a frame: its centre from the centre of the canvas, px and degrees. */
-export interface LayerGeometry extends Rect {
+export interface LayerBox extends Rect {
   rotation: number
   skew: number
   skewAxis: number

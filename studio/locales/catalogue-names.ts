@@ -114,7 +114,7 @@ export function fontAxisName(tag: string): string {
   return translateOr(`keyframes.fontAxes.${tag}`, tag)
 }
 
-export function easingName(id: EasingId): string {
+export function easingLabel(id: EasingId): string {
   const { label } = easingDefinition(id)!
   const [, direction, family] = /^ease-(in-out|in|out)-(?!out$)(\w+)$/.exec(id) ?? []
   if (!family) return translateOr(`timeline.keyframeEditor.easing.${id}`, label)

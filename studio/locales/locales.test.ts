@@ -22,7 +22,7 @@ import {
   audioEffectTexts,
   captionStyleDescription,
   captionStyleName,
-  easingName,
+  easingLabel,
   effectName,
   effectParamLabel,
   effectParamOptions,
@@ -116,7 +116,7 @@ describe('every language', () => {
     }
     Object.keys(PROPERTY_DESCRIPTIONS).forEach(propertyHint)
     ;(await loadShaderLibrary()).forEach(libraryShaderTexts)
-    for (const { id } of EASING_DEFINITIONS) easingName(id)
+    for (const { id } of EASING_DEFINITIONS) easingLabel(id)
     for (const effect of gpuEffectRegistry.values()) {
       effectName(effect)
       for (const [param, spec] of Object.entries(effect.params)) {

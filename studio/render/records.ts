@@ -344,7 +344,7 @@ export type RenderOnGpu = (
 ) => Promise<LayerResult | null>
 
 /** One layer, evaluated and ready to draw; sizes are px of the surface. */
-export interface ItemDrawRequest {
+export interface LayerDrawRequest {
   item: TimelineItem
   transform: ItemTransform
   frame: number

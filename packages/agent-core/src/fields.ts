@@ -92,8 +92,6 @@ export const motionBlurSettingsSchema = z
     'adaptiveSampleLimit must be at least samplesPerFrame.',
   )
 
-export type MotionBlurSettings = z.infer<typeof motionBlurSettingsSchema>
-
 /** The families whose names are taken with a direction and values, as in "back.out(1.7)". */
 export const TWEEN_FAMILIES = [
   'power1',
@@ -219,8 +217,6 @@ const sourceLength = z.number().min(4).max(100_000)
 
 export const sourcePointSchema = z.strictObject({ x: sourcePixel, y: sourcePixel })
 
-export type SourcePoint = z.infer<typeof sourcePointSchema>
-
 export const sourceBoxSchema = z.strictObject({
   left: sourcePixel,
   top: sourcePixel,
@@ -265,7 +261,7 @@ export const groupStyleSchema = z.strictObject({
     .optional(),
 })
 
-export type GroupStyle = z.infer<typeof groupStyleSchema>
+export type RequestedGroupStyle = z.infer<typeof groupStyleSchema>
 
 export const outputFileNameSchema = z
   .string()

@@ -2,13 +2,14 @@ import { lastOf } from '@/base/known-entries'
 import { isIn3D } from '@/document/core/item-rules'
 import { clipSourceTiming, isLimitedBySource } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import type { ExpressionRunContext } from '../records'
 import { SILENCE_DB } from '../values/audio-envelopes'
-import { isPropertyValue } from '../values/axes'
+import { isDrivenValue } from '../values/axes'
 import { fittedTransform } from '../values/fitted-transform'
 import { layerIndexOf } from './expression-references'
 import type { HostFunction } from './expression-sandbox'
-import { convertPoint, DEFAULT_CANVAS, orientationTowards } from './expression-space'
+import { convertPoint, orientationTowards } from './expression-space'
 
 /** An expression that is running. */
 export interface HostJob {
@@ -219,7 +220,7 @@ function startOf({ canvas }: ExpressionRunContext): number {
 }
 
 function plainValue(value: unknown): unknown {
-  return typeof value === 'object' && isPropertyValue(value) && typeof value !== 'number'
+  return typeof value === 'object' && isDrivenValue(value) && typeof value !== 'number'
     ? [value.x, value.y]
     : value
 }

@@ -1,7 +1,7 @@
 import type { AnyNode, Program } from 'acorn'
 import { seededRandom } from '@/base/seeded-random'
-import type { ExpressionRunContext, PropertyValue } from '../records'
-import { isPropertyValue } from '../values/axes'
+import type { DrivenValue, ExpressionRunContext } from '../records'
+import { isDrivenValue } from '../values/axes'
 import { valueNoise } from '../values/value-noise'
 
 /** A number, or the numbers of a list. What is not a number here is left to the sandbox. */
@@ -17,7 +17,7 @@ interface SimpleRun {
 }
 
 /** An expression that runs without the sandbox. Null leaves it to the sandbox after all. */
-export type SimpleExpression = (context: ExpressionRunContext, seed: number) => PropertyValue | null
+export type SimpleExpression = (context: ExpressionRunContext, seed: number) => DrivenValue | null
 
 const GOLDEN = 2654435761
 const MOST_OCTAVES = 10
@@ -59,7 +59,7 @@ export function simpleExpression(program: Program): SimpleExpression | null {
   return step && ((context, seed) => runStep(step, context, seed))
 }
 
-function runStep(step: Step, context: ExpressionRunContext, seed: number): PropertyValue | null {
+function runStep(step: Step, context: ExpressionRunContext, seed: number): DrivenValue | null {
   const { preValue, globalFrame, fps } = context
   let draw: (() => number) | undefined
   const result = step({
@@ -77,7 +77,7 @@ function runStep(step: Step, context: ExpressionRunContext, seed: number): Prope
     return x !== undefined && y === undefined && Number.isFinite(x) ? x : null
   }
   const point = { x, y }
-  return isPropertyValue(point) ? point : null
+  return isDrivenValue(point) ? point : null
 }
 
 function compile(node: AnyNode): Step | null {
@@ -166,7 +166,7 @@ function compileProp(args: readonly AnyNode[]): Step | null {
   if (typeof itemId !== 'string' || typeof property !== 'string' || rest.length > 0) return null
   return ({ context }) => {
     const value = context.resolveProperty(itemId, property)
-    if (!isPropertyValue(value)) return Number.NaN
+    if (!isDrivenValue(value)) return Number.NaN
     return typeof value === 'number' ? value : [value.x, value.y]
   }
 }

@@ -1,11 +1,10 @@
 import { IDENTITY4, invert4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { isIn3D } from '@/document/core/item-rules'
-import type { Canvas, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import type { ExpressionRunContext, SceneView } from '../records'
 import { boxMatrixOf, degrees, IDENTITY, invert, placePoint } from '../values/box-matrix'
 import { fittedTransform } from '../values/fitted-transform'
-
-export const DEFAULT_CANVAS: Canvas = { width: 1920, height: 1080, fps: 30 }
 
 /** In the order in which the prelude counts them. */
 const CONVERSIONS = ['toComp', 'fromComp', 'toWorld', 'fromWorld', 'toCompVec'] as const

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it, test } from 'vitest'
 import { IDENTITY4, type Matrix4 } from '@/base/matrix4'
 import type { ItemKeyframes, Marker, PropertyExpression, TimelineItem } from '@/document/records'
-import type { ExpressionContext, ExpressionRunContext, PropertyValue, SceneView } from '../records'
+import type { DrivenValue, ExpressionContext, ExpressionRunContext, SceneView } from '../records'
 import { buildLayerEvaluationContext, createEvaluationSession } from '../values/evaluate-item'
 import { CANVAS, makeContext, makeKeyframes, makeLayer } from '../values/layer-fixture'
 import { propertyValueAt } from '../values/property-values'
@@ -124,7 +124,7 @@ describe('the language', () => {
     expect(result.value).toBeCloseTo(value, 9)
   })
 
-  it.each<[property: string, source: string, value: PropertyValue]>([
+  it.each<[property: string, source: string, value: DrivenValue]>([
     ['position', 'thisComp.layer("Ball " + (index - 1)).position + [1, 1]', { x: 11, y: 21 }],
     [
       'position',

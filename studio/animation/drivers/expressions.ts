@@ -2,8 +2,8 @@ import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { shortTextHash } from '@/base/text-hash'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
-import type { ExpressionContext, ExpressionResult, ExpressionRunContext, PropertyValue } from '../records'
-import { isPropertyValue } from '../values/axes'
+import type { DrivenValue, ExpressionContext, ExpressionResult, ExpressionRunContext } from '../records'
+import { isDrivenValue } from '../values/axes'
 import { evaluateInPlace, makeEvaluationSession } from '../values/evaluation-session'
 import { defineExpressionBody, runUnlessTired } from './expression-bodies'
 import { HOST_FUNCTIONS, layerReference, NUMERIC_HOST_FUNCTIONS, withHostJob } from './expression-host'
@@ -198,7 +198,7 @@ function runSandboxExpression(body: string, context: ExpressionRunContext): Expr
   const { preValue, globalFrame, itemId = '__self' } = context
   const isVector = typeof preValue !== 'number'
   const [x, y] = isVector ? [preValue.x, preValue.y] : [preValue, 0]
-  const answer = runBody<PropertyValue | string>(body, context, (sandbox, slot) => {
+  const answer = runBody<DrivenValue | string>(body, context, (sandbox, slot) => {
     const packed = slot * 2 + Number(isVector)
     const layer = layerReference(context, itemId)
     const first = sandbox.call('run', [packed, globalFrame, x, y, seedOf(context), layer])
@@ -207,7 +207,7 @@ function runSandboxExpression(body: string, context: ExpressionRunContext): Expr
     return second.ok ? { ok: true, value: { x: Number(first.value), y: Number(second.value) } } : second
   })
   if (!answer.ok) return { value: preValue, error: answer.message }
-  return isPropertyValue(answer.value) ? { value: answer.value } : { value: preValue, error: WRONG_VALUE }
+  return isDrivenValue(answer.value) ? { value: answer.value } : { value: preValue, error: WRONG_VALUE }
 }
 
 /** Compiles the body where it is new, and runs it with the project at hand. */
@@ -247,7 +247,7 @@ function hasScriptedText(item: TimelineItem): boolean {
   )
 }
 
-function warmingContext(globalFrame: number, value: PropertyValue, vector: boolean): ExpressionRunContext {
+function warmingContext(globalFrame: number, value: DrivenValue, vector: boolean): ExpressionRunContext {
   return {
     preValue: value,
     globalFrame,

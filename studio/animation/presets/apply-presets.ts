@@ -89,7 +89,7 @@ export function removePresetApplications(
     'REMOVE_PRESETS',
     () =>
       applications.filter(({ itemId, applicationId }) => {
-        const layer = layerOf(itemId)
+        const layer = layerWithKeys(itemId)
         const application =
           layer &&
           !isTrackLocked(layer.item.trackId) &&
@@ -138,14 +138,14 @@ const WRITTEN_FIELDS = [
   'parkedExitIds',
 ] as const satisfies readonly (keyof TimelineItem)[]
 
-export function layerOf(itemId: string): Layer | undefined {
+export function layerWithKeys(itemId: string): Layer | undefined {
   const item = ItemsStore.getState().itemById.get(itemId)
   return item && { item, keyframes: KeyframesStore.getState().getKeyframesForItem(itemId) }
 }
 
 function applyToItem(request: PresetRequest): PresetApplyResult {
   const { itemId, presetId } = request
-  const layer = layerOf(itemId)
+  const layer = layerWithKeys(itemId)
   if (!layer) return { itemId, presetId, status: 'skipped', reason: 'missing_layer' }
   const application = isTrackLocked(layer.item.trackId)
     ? ({ status: 'skipped', reason: 'not_applicable' } as const)

@@ -4,7 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { EditorSnapshot, ItemChanges, TextItem, TimelineItem } from '@/document/records'
 import { applyAnimatorTextPreset } from './animator-presets'
-import { layerOf, timedByWords, writeLayer } from './apply-presets'
+import { layerWithKeys, timedByWords, writeLayer } from './apply-presets'
 import { findPreset } from './catalogue'
 import { regenerateDecodeChanges } from './decoding-looks'
 import { moveApplicationKeys, planExitMovesAfterLengthChange } from './exit-moves'
@@ -13,7 +13,7 @@ import { applicationsByKeys } from './preset-applications'
 
 /** Keeps exits at the ends of clips that became longer or shorter, and of the last pieces of cut ones. */
 export function refreshPresetExits(before: EditorSnapshot, { changed, added }: ItemChanges): void {
-  const layers = [...changed, ...added].flatMap((id) => layerOf(id) ?? []).filter(hasExit)
+  const layers = [...changed, ...added].flatMap((id) => layerWithKeys(id) ?? []).filter(hasExit)
   if (layers.length === 0) return
   const changedIds = new Set(changed)
   const itemsBefore = new Map(
@@ -104,7 +104,7 @@ function followSpokenWords(item: TextItem, touched: ReadonlySet<string>, fps: nu
     if (!source || !wordsFrom || !(touched.has(item.id) || touched.has(wordsFrom))) continue
     const { preset } = findPreset(source.presetId)
     const options = timedByWords(item, source.options ?? {}, fps)
-    const layer = layerOf(item.id)
+    const layer = layerWithKeys(item.id)
     if (!layer || !preset || !('engine' in preset) || preset.engine !== 'animators') continue
     if (options.unitFrames?.join() === source.options?.unitFrames?.join()) continue
     const { applicationId } = source

@@ -3,9 +3,9 @@ import type { Point } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
 import { layerAge } from '@/document/core/later-starts'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
-import type { EvaluationSession, PropertyValue } from '../records'
+import type { DrivenValue, EvaluationSession } from '../records'
 import { behaviourEnvelopeKey, envelopeLevelAt } from './audio-envelopes'
-import { axisAmount, isPropertyValue, isSameShape, mapAxes } from './axes'
+import { axisAmount, isDrivenValue, isSameShape, mapAxes } from './axes'
 import { behaviourProgressKey, type FollowPath, followPathPoints, pointAlong } from './follow-path'
 import { evaluateLane, propertyKeysOf } from './interpolation'
 import { lastKeyAt } from './key-search'
@@ -25,7 +25,7 @@ export interface BehaviourContext {
   /** The full value at a timeline frame, this one when left out. */
   resolveProperty(itemId: string, property: string, frame?: number): unknown
   /** This property before its behaviours at another timeline frame. */
-  preBehaviourValueAt(frame: number): PropertyValue
+  preBehaviourValueAt(frame: number): DrivenValue
   session: EvaluationSession
   springs: Map<string, unknown>
 }
@@ -38,12 +38,12 @@ const VELOCITY_STEP = 0.01
 /** In list order, each on the result of the one before. */
 export function moveByBehaviours(
   behaviours: readonly LayerBehaviour[],
-  start: PropertyValue,
+  start: DrivenValue,
   context: BehaviourContext,
-): PropertyValue {
+): DrivenValue {
   return behaviours.reduce((value, behaviour) => {
     const next = moveByBehaviour(behaviour, value, context)
-    return isPropertyValue(next) && isSameShape(next, value) ? next : value
+    return isDrivenValue(next) && isSameShape(next, value) ? next : value
   }, start)
 }
 
@@ -74,9 +74,9 @@ function lookAtAngle<Value>(
 
 function moveByBehaviour(
   behaviour: LayerBehaviour,
-  value: PropertyValue,
+  value: DrivenValue,
   context: BehaviourContext,
-): PropertyValue {
+): DrivenValue {
   const { item, globalFrame, fps } = context
   const frame = globalFrame - item.from
   switch (behaviour.type) {
@@ -101,10 +101,10 @@ function moveByBehaviour(
 /** Without a start of its own it swings from the first frame of the layer, cut off or not. */
 function oscillate(
   behaviour: Kind<'oscillate'>,
-  value: PropertyValue,
+  value: DrivenValue,
   frame: number,
   { item, fps }: BehaviourContext,
-): PropertyValue {
+): DrivenValue {
   const { amplitude, frequency, phase, decay, start, end = Number.POSITIVE_INFINITY } = behaviour
   const age = item.ageAtStart ?? 0
   if (frame < (start ?? Math.min(0, -age)) || frame > end) return value
@@ -129,7 +129,7 @@ function waveAt(wave: Kind<'oscillate'>['wave'], turns: number): number {
   }
 }
 
-function wiggle(behaviour: Kind<'wiggle'>, value: PropertyValue, seconds: number): PropertyValue {
+function wiggle(behaviour: Kind<'wiggle'>, value: DrivenValue, seconds: number): DrivenValue {
   const octaves = Math.min(10, Math.max(1, Math.round(behaviour.octaves)))
   return mapAxes(value, (component, axis) => {
     let amplitude = axisAmount(behaviour.amplitude, axis)
@@ -148,10 +148,10 @@ function wiggle(behaviour: Kind<'wiggle'>, value: PropertyValue, seconds: number
 /** Goes on with the speed at which the last key was reached: swinging out, or thrown back by a wall. */
 function carryOn(
   behaviour: Kind<'inertia' | 'bounce'>,
-  value: PropertyValue,
+  value: DrivenValue,
   frame: number,
   context: BehaviourContext,
-): PropertyValue {
+): DrivenValue {
   const keyFrame = lastKeyFrame(context.itemKeyframes, behaviour.targetProperty, frame)
   if (keyFrame === null || frame <= keyFrame) return value
   const { fps, item } = context
@@ -201,23 +201,23 @@ function lastKeyFrame(keyframes: ItemKeyframes, property: string, frame: number)
 }
 
 interface SpringState {
-  value: PropertyValue
-  velocity: PropertyValue
+  value: DrivenValue
+  velocity: DrivenValue
 }
 
 /** Stepped once a frame from the layer's first one; the frames behind it are kept in the context's springs. */
 function followBySpring(
   behaviour: Kind<'spring-follow'>,
-  value: PropertyValue,
+  value: DrivenValue,
   context: BehaviourContext,
-): PropertyValue {
+): DrivenValue {
   const { item, session, springs, fps, globalFrame } = context
   const age = Math.max(0, item.ageAtStart ?? 0)
   const first = item.from - age
   const property = behaviour.sourceProperty ?? behaviour.targetProperty
   const targetAt = (elapsed: number) => {
     const target = context.resolveProperty(behaviour.sourceItemId, property, first + elapsed)
-    if (!isPropertyValue(target) || !isSameShape(target, value)) return null
+    if (!isDrivenValue(target) || !isSameShape(target, value)) return null
     return mapAxes(target, (component, axis) => component + axisAmount(behaviour.offset ?? 0, axis))
   }
   const stepTo = (state: SpringState, elapsed: number, frames: number): SpringState | null => {
@@ -263,11 +263,7 @@ function placeOnPath(
 }
 
 /** From `min` at the low level to `max` at the high one, on top of the value. */
-function moveBySound(
-  behaviour: Kind<'audio'>,
-  value: PropertyValue,
-  context: BehaviourContext,
-): PropertyValue {
+function moveBySound(behaviour: Kind<'audio'>, value: DrivenValue, context: BehaviourContext): DrivenValue {
   const envelope = context.session.audioBehaviourEnvelopes?.get(
     behaviourEnvelopeKey(context.item.id, behaviour.id),
   )

@@ -32,7 +32,8 @@ import { atFrame, driveValue, propertyValueAt } from './property-values'
 import { evaluatePathAt, isPathKeyframed } from './shape-paths'
 import { animateTransform } from './transform-values'
 
-export interface Layer3DValues {
+/** Depth, tilt and orientation of a layer, px and degrees. */
+export interface Layer3D {
   z: number
   anchorZ: number
   rotationX: number
@@ -42,7 +43,7 @@ export interface Layer3DValues {
   orientationZ: number
 }
 
-const FLAT: Readonly<Layer3DValues> = {
+export const DEFAULT_LAYER_3D: Readonly<Layer3D> = {
   z: 0,
   anchorZ: 0,
   rotationX: 0,
@@ -119,11 +120,11 @@ export function evaluateLayer3D(
   layer: TimelineItem,
   frame: number,
   context?: ExpressionContext,
-): Readonly<Layer3DValues> {
-  if (!isIn3D(layer)) return FLAT
+): Readonly<Layer3D> {
+  if (!isIn3D(layer)) return DEFAULT_LAYER_3D
   const { transform } = layer
-  const values = { ...FLAT }
-  const fields = Object.keys(FLAT) as (keyof Layer3DValues)[]
+  const values = { ...DEFAULT_LAYER_3D }
+  const fields = Object.keys(DEFAULT_LAYER_3D) as (keyof Layer3D)[]
   if (!context?.getKeyframes(layer.id) || !context.getItem(layer.id)) {
     const preview = context?.getPreview3D?.(layer.id)
     for (const field of fields) values[field] = preview?.[field] ?? transform?.[field] ?? 0

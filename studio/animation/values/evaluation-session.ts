@@ -1,12 +1,12 @@
 import type { TimelineItem } from '@/document/records'
 import { isVectorProperty, vectorPropertyOf } from '../properties/vector-components'
 import type {
+  DrivenValue,
   EvaluationContext,
   EvaluationSession,
   ExpressionRequest,
   ExpressionResult,
   ExpressionRunContext,
-  PropertyValue,
   SessionContext,
 } from '../records'
 import { envelopeLevelAt, loudnessEnvelopeKey } from './audio-envelopes'
@@ -124,7 +124,7 @@ function keysOf(
   item: TimelineItem,
   property: string,
   context: SessionContext,
-): { time: number; value: PropertyValue }[] {
+): { time: number; value: DrivenValue }[] {
   const keyframes = context.getKeyframes(item.id)
   if (!keyframes) return []
   const index = laneIndexOf(keyframes)

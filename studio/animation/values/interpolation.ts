@@ -20,7 +20,7 @@ import { type ColorSpace, mixColors, normalizeColor } from './color-mix'
 import { cubicBezierEase, evaluateEasing } from './easing'
 import { lastKeyAt } from './key-search'
 import { laneIndexOf } from './lane-index'
-import { distanceBetween, mixPoints, pathSegment } from './motion-path'
+import { distanceInSpace, mixPoints, pathSegment } from './motion-path'
 
 /** Percent, of a handle that is not set. */
 const DEFAULT_INFLUENCE = 33.3
@@ -100,7 +100,7 @@ export function interpolateLane(
     return mixPoints(
       key.value,
       next.value,
-      segmentProgress(key, next, frame, distanceBetween(key.value, next.value), fps),
+      segmentProgress(key, next, frame, distanceInSpace(key.value, next.value), fps),
     )
   }
   const [start, end] = rovingRun(placed, at)
@@ -172,7 +172,7 @@ export function sampleLaneSpeed(
       const valueAt = (time: number) => interpolateLane(property, keys, time, key.value, fps)
       samples.push({
         frame,
-        speed: seconds <= Number.EPSILON ? 0 : distanceBetween(valueAt(from), valueAt(to)) / seconds,
+        speed: seconds <= Number.EPSILON ? 0 : distanceInSpace(valueAt(from), valueAt(to)) / seconds,
       })
     }
   }

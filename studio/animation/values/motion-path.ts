@@ -35,12 +35,12 @@ export function mixPoints(from: VectorValue, to: VectorValue, amount: number): V
   return { x, y, z: near + ((to.z ?? near) - near) * amount }
 }
 
-export function distanceBetween(a: VectorValue, b: VectorValue): number {
+export function distanceInSpace(a: VectorValue, b: VectorValue): number {
   return Math.hypot(b.x - a.x, b.y - a.y, (b.z ?? a.z ?? 0) - (a.z ?? b.z ?? 0))
 }
 
 function straightSegment(from: VectorValue, to: VectorValue): PathSegment {
-  const length = distanceBetween(from, to)
+  const length = distanceInSpace(from, to)
   return { length, pointAt: (distance) => (length > 0 ? mixPoints(from, to, distance / length) : from) }
 }
 
@@ -67,7 +67,7 @@ function curvedSegment(key: VectorKeyframe, next: VectorKeyframe): PathSegment {
   let previous = from
   for (let index = 1; index <= LENGTH_SAMPLES; index++) {
     const point = at(index / LENGTH_SAMPLES)
-    lengths[index] = lengths[index - 1]! + distanceBetween(previous, point)
+    lengths[index] = lengths[index - 1]! + distanceInSpace(previous, point)
     previous = point
   }
   const length = lengths[LENGTH_SAMPLES]!

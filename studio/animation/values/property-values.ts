@@ -2,8 +2,8 @@ import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
 import type { DiscreteValue, ItemKeyframes, TimelineItem, VectorProperty } from '@/document/records'
 import { propertyAccess } from '../properties/property-access'
 import { isVectorProperty, VECTOR_COMPONENTS, vectorPropertyOf } from '../properties/vector-components'
-import type { EvaluationSession, ExpressionResult, PropertyValue, SessionContext } from '../records'
-import { isPropertyValue, isSameShape } from './axes'
+import type { DrivenValue, EvaluationSession, ExpressionResult, SessionContext } from '../records'
+import { isDrivenValue, isSameShape } from './axes'
 import { type BehaviourContext, moveByBehaviours, orientationOnPath } from './behaviour-motion'
 import { fittedTransform } from './fitted-transform'
 import {
@@ -30,7 +30,7 @@ export function propertyValueAt(
   itemId: string,
   property: string,
   context: SessionContext,
-): PropertyValue | DiscreteValue | undefined {
+): DrivenValue | DiscreteValue | undefined {
   const item = context.getItem(itemId)
   if (!item) return undefined
   if (isVectorProperty(property)) return vectorValueAt(item, property, context)
@@ -49,7 +49,7 @@ export function propertyValueAt(
 }
 
 /** The value so far through the property's link, its behaviours and its expression. */
-export function driveValue<Value extends PropertyValue>(
+export function driveValue<Value extends DrivenValue>(
   itemId: string,
   property: string,
   value: Value,
@@ -61,7 +61,7 @@ export function driveValue<Value extends PropertyValue>(
 }
 
 /** The value of the linked property, as it was `timeOffsetFrames` ago. */
-function resolveLinkedProperty<Value extends PropertyValue>(
+function resolveLinkedProperty<Value extends DrivenValue>(
   itemId: string,
   property: string,
   value: Value,
@@ -80,11 +80,11 @@ function resolveLinkedProperty<Value extends PropertyValue>(
   return keepUnlessLooped(session, key, cache, frameKey, () => {
     const moved = atFrame(context, globalFrame - link.timeOffsetFrames)
     const source = propertyValueAt(link.sourceItemId, link.sourceProperty, moved)
-    return isPropertyValue(source) && isSameShape(source, value) ? (source as Value) : value
+    return isDrivenValue(source) && isSameShape(source, value) ? (source as Value) : value
   })
 }
 
-function applyBehaviours<Value extends PropertyValue>(
+function applyBehaviours<Value extends DrivenValue>(
   itemId: string,
   property: string,
   value: Value,
@@ -114,7 +114,7 @@ function applyBehaviours<Value extends PropertyValue>(
 function applyExpression(
   itemId: string,
   property: string,
-  value: PropertyValue,
+  value: DrivenValue,
   context: SessionContext,
 ): ExpressionResult {
   const keyframes = context.getKeyframes(itemId)
@@ -143,7 +143,7 @@ function applyExpression(
   } finally {
     session.active.delete(key)
   }
-  if (!result.error && !(isPropertyValue(result.value) && isSameShape(result.value, value))) {
+  if (!result.error && !(isDrivenValue(result.value) && isSameShape(result.value, value))) {
     result = { value, error: WRONG_VALUE_TYPE }
   }
   const { error } = result
@@ -159,13 +159,13 @@ function valueBeforeBehaviours(
   item: TimelineItem,
   property: string,
   context: SessionContext,
-): PropertyValue | undefined {
+): DrivenValue | undefined {
   const keyframes = context.getKeyframes(item.id)
   const index = keyframes && laneIndexOf(keyframes)
   const keyed = isVectorProperty(property)
     ? keyedVector(item, property, index, context)
     : keyedValueAt(item, property, index, context)
-  if (!isPropertyValue(keyed)) return undefined
+  if (!isDrivenValue(keyed)) return undefined
   return index?.links.has(property) ? resolveLinkedProperty(item.id, property, keyed, context) : keyed
 }
 
@@ -174,7 +174,7 @@ export function valueBeforeExpression(
   item: TimelineItem,
   property: string,
   context: SessionContext,
-): PropertyValue | undefined {
+): DrivenValue | undefined {
   const start = valueBeforeBehaviours(item, property, context)
   return start === undefined ? undefined : applyBehaviours(item.id, property, start, context)
 }
@@ -183,7 +183,7 @@ export function valueBeforeExpression(
 function stepKey(
   itemId: string,
   property: string,
-  value: PropertyValue,
+  value: DrivenValue,
   { globalFrame }: SessionContext,
 ): string {
   const start = typeof value === 'number' ? value : `${value.x},${value.y}`
@@ -194,7 +194,7 @@ function behaviourContext(
   item: TimelineItem,
   itemKeyframes: ItemKeyframes,
   property: string,
-  value: PropertyValue,
+  value: DrivenValue,
   context: SessionContext,
 ): BehaviourContext {
   return {
@@ -259,7 +259,7 @@ function keyedValueAt(
   property: string,
   index: LaneIndex | undefined,
   context: SessionContext,
-): PropertyValue | DiscreteValue | undefined {
+): DrivenValue | DiscreteValue | undefined {
   const base = () => propertyAccess(property)?.read(item, context.canvas)
   if (!index) return base()
   const frame = context.globalFrame - item.from

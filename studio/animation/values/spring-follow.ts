@@ -1,4 +1,4 @@
-import type { PropertyValue } from '../records'
+import type { DrivenValue } from '../records'
 import { axisAmount, mapAxes } from './axes'
 
 /** Below it a spring has no pull of its own and its layer sticks to the target. */
@@ -12,12 +12,12 @@ export interface SpringConstants {
 
 /** The exact step of a damped spring towards the target, over-damped ones as critical. */
 export function springFollowStep(
-  value: PropertyValue,
-  velocity: PropertyValue,
-  target: PropertyValue,
+  value: DrivenValue,
+  velocity: DrivenValue,
+  target: DrivenValue,
   seconds: number,
   constants: SpringConstants,
-): [value: PropertyValue, velocity: PropertyValue] {
+): [value: DrivenValue, velocity: DrivenValue] {
   const nextVelocity = { x: 0, y: 0 }
   const next = mapAxes(value, (component, axis) => {
     const [place, speed] = springStep(

@@ -43,7 +43,7 @@ const DECAY_ROOM_SECONDS = 0.05
 
 /** Hears when a sound strikes and how loud it plays, piece by piece from a second of its source on. */
 export class HitMeter {
-  private readonly levels: LevelMeter
+  private readonly levels: LevelTrace
   private readonly loudness: PlayedLoudness
 
   constructor(
@@ -51,7 +51,7 @@ export class HitMeter {
     channelCount: number,
     private readonly startSeconds = 0,
   ) {
-    this.levels = new LevelMeter(sampleRate)
+    this.levels = new LevelTrace(sampleRate)
     this.loudness = new PlayedLoudness(sampleRate, channelCount)
   }
 
@@ -88,7 +88,7 @@ export class HitMeter {
 }
 
 /** How loud a sound is each 5 ms; it comes piece by piece. */
-export class LevelMeter {
+export class LevelTrace {
   private readonly hop: number
   private readonly windows: EnergyWindows
 

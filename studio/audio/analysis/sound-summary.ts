@@ -1,7 +1,7 @@
 import { LoudnessMeter } from '../loudness/loudness-meter'
 import type { SoundSummaryOptions } from '../records'
 import { EnergyWindows } from './energy-windows'
-import { LevelMeter } from './sound-hits'
+import { LevelTrace } from './sound-hits'
 
 /** Levels are null in silence, times are seconds of the source. */
 export interface SoundSummary {
@@ -37,7 +37,7 @@ export function summarizeAudio(
 export class SoundSummaryMeter {
   private readonly windowLength: number
   private readonly windows: EnergyWindows
-  private readonly levels: LevelMeter
+  private readonly levels: LevelTrace
   private readonly loudness: LoudnessMeter
   private frames = 0
 
@@ -48,7 +48,7 @@ export class SoundSummaryMeter {
   ) {
     this.windowLength = Math.max(1, Math.round(WINDOW_SECONDS * sampleRate))
     this.windows = new EnergyWindows(this.windowLength)
-    this.levels = new LevelMeter(sampleRate)
+    this.levels = new LevelTrace(sampleRate)
     this.loudness = new LoudnessMeter(sampleRate, channelCount)
   }
 

@@ -5,10 +5,10 @@ import { LruCache } from '@/base/lru-cache'
 import { registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { assertNotCancelled, NoSoundTrackError } from './failures'
 import {
+  type ChannelSamples,
   type DecodedSounds,
   openSoundFile,
   openSoundFileInBrowser,
-  type SoundBlock,
   type SoundFile,
 } from './sound-files'
 
@@ -142,6 +142,6 @@ export class AudioDecoderPool {
 }
 
 function keepSounds(maxBytes: number): DecodedSounds {
-  const sizeOf = (block: SoundBlock) => block.reduce((bytes, channel) => bytes + channel.byteLength, 0)
+  const sizeOf = (block: ChannelSamples) => block.reduce((bytes, channel) => bytes + channel.byteLength, 0)
   return new LruCache({ maxBytes, sizeOf })
 }

@@ -7,13 +7,13 @@ import { TimeStretcher } from '../effects/time-stretcher'
 import { applyGainCurve } from './control-curve'
 import { duckingGainAt, voicesFor } from './ducking'
 import { MIX_RATE } from './mix-format'
-import { frameToSample, playedSecondAt, sourceSecondAt, stageFrameAt, stretchOf } from './segment-time'
+import { frameToSample, pitchAndTempoOf, playedSecondAt, sourceSecondAt, stageFrameAt } from './segment-time'
 import { lineEnd, lineStart, type SoundLine } from './sound-lines'
 import type { AudioSegment, DuckingVoice } from './sound-plan'
 import { applyStage, heardEffects, keyedMixes, type SoundStage } from './sound-stage'
 import {
   equalised,
-  playedSource,
+  openPlayedSource,
   readSound,
   type SoundFiles,
   type SoundStream,
@@ -166,10 +166,10 @@ export class LineReader {
   }
 
   private async openSource(source: AudioSegment, sample: number): Promise<SoundStream> {
-    const { pitch, tempo } = stretchOf(source)
+    const { pitch, tempo } = pitchAndTempoOf(source)
     const open = (place: number, input = 0) => {
       const second = playedSecondAt(source, place, this.fps) + (input * pitch) / MIX_RATE
-      return playedSource(source, this.files, second, pitch)
+      return openPlayedSource(source, this.files, second, pitch)
     }
     let sound: SoundStream
     if (tempo === 1) sound = await open(sample)

@@ -32,7 +32,10 @@ export function stageFrameAt(stage: SoundStage, frame: number): number {
 }
 
 /** How much higher a source sounds, and how much faster it then plays at that pitch: 1 needs no stretching. */
-export function stretchOf({ speed, pitchShiftSemitones }: AudioSegment): { pitch: number; tempo: number } {
+export function pitchAndTempoOf({ speed, pitchShiftSemitones }: AudioSegment): {
+  pitch: number
+  tempo: number
+} {
   const pitch = 2 ** (pitchShiftSemitones / 12)
   return { pitch, tempo: speed / pitch }
 }

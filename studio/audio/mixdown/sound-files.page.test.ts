@@ -15,7 +15,7 @@ import { expect, it } from 'vitest'
 import { LruCache } from '@/base/lru-cache'
 import { makeTestVideo } from '@/media/media-fixture'
 import { largestDifference, sine, TEST_RATE } from '../signals-fixture'
-import { openSoundFile, type SoundBlock } from './sound-files'
+import { type ChannelSamples, openSoundFile } from './sound-files'
 
 /** A film of a tone whose packets are late by `lateBy` of their number. */
 async function toneFilm(
@@ -64,7 +64,7 @@ function openFile(file: Blob): Input {
 }
 
 async function blocksOf(film: Blob, count: number): Promise<Float32Array> {
-  const decoded = new LruCache<string, SoundBlock>({ maxEntries: 1 })
+  const decoded = new LruCache<string, ChannelSamples>({ maxEntries: 1 })
   const file = await openSoundFile(URL.createObjectURL(film), decoded)
   const sound = new Float32Array(count * file.blockLength)
   for (let index = 0; index < count; index++) {

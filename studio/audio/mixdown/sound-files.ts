@@ -16,14 +16,14 @@ const BLOCK_SECONDS = 5
 const SEAM_PIECES = 3
 
 /** Samples of one or two channels. */
-export type SoundBlock = Float32Array[]
-export type DecodedSounds = LruCache<string, SoundBlock>
+export type ChannelSamples = Float32Array[]
+export type DecodedSounds = LruCache<string, ChannelSamples>
 
 /** One file's sound in blocks; the first begins at the media's time 0. */
 export interface SoundFile {
   readonly sampleRate: number
   readonly blockLength: number
-  readBlock(index: number): Promise<SoundBlock>
+  readBlock(index: number): Promise<ChannelSamples>
   dispose(): void
 }
 
@@ -81,7 +81,7 @@ export async function openSoundFileInBrowser(
   if (typeof OfflineAudioContext === 'undefined') throw mainThreadRequired('audio-context')
   const blockLength = BLOCK_SECONDS * sampleRate
 
-  async function wholeSound(): Promise<SoundBlock> {
+  async function wholeSound(): Promise<ChannelSamples> {
     const kept = decoded.get(src)
     if (kept) return kept
     const response = await fetch(src, { signal })
@@ -117,7 +117,7 @@ async function decodedRate(track: InputAudioTrack): Promise<number> {
 
 /** Lays decoded pieces into a block. Its sides are one until a piece has two: mono sounds on both. */
 class BlockWriter {
-  readonly channels: SoundBlock
+  readonly channels: ChannelSamples
 
   constructor(private readonly length: number) {
     this.channels = [new Float32Array(length)]

@@ -23,7 +23,7 @@ export type SoundStream = (left: Float32Array, right: Float32Array) => Promise<v
  * A clip's source as it is played, at its own speed but for `pitch`, which also makes it faster.
  * `start` is its first sample, as `playedSecondAt` counts them.
  */
-export async function playedSource(
+export async function openPlayedSource(
   segment: AudioSegment,
   files: SoundFiles,
   start: number,

@@ -1,5 +1,5 @@
 import { StateVariableFilter } from './state-variable-filter'
-import { struckLevel, TURN, type Voice } from './voice'
+import { type PlayedNote, struckLevel, TURN } from './voice'
 
 interface Hit {
   gain: number
@@ -11,7 +11,7 @@ interface Hit {
 /** Square tones that share no harmonics: together they ring like thin metal. */
 const METAL_HERTZ = [205.3, 304.4, 369.6, 522.7, 800, 1204.4]
 
-export function kick({ gain, decay = 0.16, tone = 47 }: Hit & { tone?: number }): Voice {
+export function kick({ gain, decay = 0.16, tone = 47 }: Hit & { tone?: number }): PlayedNote {
   const length = 0.5
   return {
     seconds: length,
@@ -35,7 +35,7 @@ export function kick({ gain, decay = 0.16, tone = 47 }: Hit & { tone?: number })
 }
 
 /** Three bursts, as hands never meet at once, and the room after them. */
-export function clap({ gain, pan = 0 }: Hit): Voice {
+export function clap({ gain, pan = 0 }: Hit): PlayedNote {
   const bursts = [
     { start: 0, decay: 0.006, level: 0.7 },
     { start: 0.009, decay: 0.008, level: 0.7 },
@@ -60,7 +60,7 @@ export function clap({ gain, pan = 0 }: Hit): Voice {
   }
 }
 
-export function snare({ gain, pan = 0, decay = 0.1 }: Hit): Voice {
+export function snare({ gain, pan = 0, decay = 0.1 }: Hit): PlayedNote {
   const length = 0.08 + 4 * decay
   return {
     seconds: length,
@@ -84,19 +84,19 @@ export function snare({ gain, pan = 0, decay = 0.1 }: Hit): Voice {
   }
 }
 
-export function hat({ gain, pan = 0, decay = 0.028 }: Hit): Voice {
+export function hat({ gain, pan = 0, decay = 0.028 }: Hit): PlayedNote {
   return metalVoice({ gain, pan, decay, attack: 0.0006, cutoff: 7600, ring: 0.35 })
 }
 
-export function openHat({ gain, pan = 0, decay = 0.13 }: Hit): Voice {
+export function openHat({ gain, pan = 0, decay = 0.13 }: Hit): PlayedNote {
   return metalVoice({ gain, pan, decay, attack: 0.001, cutoff: 7400, ring: 0.4 })
 }
 
-export function crash({ gain, pan = -0.12, decay = 1.1 }: Hit): Voice {
+export function crash({ gain, pan = -0.12, decay = 1.1 }: Hit): PlayedNote {
   return metalVoice({ gain, pan, decay, attack: 0.002, cutoff: 4200, ring: 0.25 })
 }
 
-export function shaker({ gain, pan = 0 }: Hit): Voice {
+export function shaker({ gain, pan = 0 }: Hit): PlayedNote {
   const length = 0.11
   return {
     seconds: length,
@@ -113,7 +113,7 @@ export function shaker({ gain, pan = 0 }: Hit): Voice {
 }
 
 /** `pitch` in hertz. */
-export function tom({ gain, pitch, pan = 0, decay = 0.3 }: Hit & { pitch: number }): Voice {
+export function tom({ gain, pitch, pan = 0, decay = 0.3 }: Hit & { pitch: number }): PlayedNote {
   const length = 1.1
   return {
     seconds: length,
@@ -139,7 +139,7 @@ function metalVoice(hit: {
   attack: number
   cutoff: number
   ring: number
-}): Voice {
+}): PlayedNote {
   const { gain, pan, decay, attack, cutoff, ring } = hit
   const length = attack + 5 * decay
   return {

@@ -4,7 +4,7 @@ import type { MusicGenerateRequest } from '../records'
 import { arrangeSections, type Section, type SectionName } from './arrangement'
 import { type BarGrid, barSeconds } from './bar-grid'
 import { type Chord, composeHarmony } from './harmony'
-import type { Voice } from './voice'
+import type { PlayedNote } from './voice'
 
 export const BUS_NAMES = ['drums', 'bass', 'music', 'lead', 'fx'] as const
 
@@ -14,7 +14,7 @@ export interface ScoredNote {
   bus: BusName
   /** Seconds. */
   start: number
-  voice: Voice
+  voice: PlayedNote
 }
 
 const ENERGY = { low: 0.72, medium: 1, high: 1.25 }
@@ -72,11 +72,11 @@ export class Score {
     return this.sections.some(({ from }) => from === bar)
   }
 
-  add(bus: BusName, start: number, ...voices: Voice[]): void {
+  add(bus: BusName, start: number, ...voices: PlayedNote[]): void {
     for (const voice of voices) this.notes.push({ bus, start, voice })
   }
 
-  addKick(start: number, voice: Voice): void {
+  addKick(start: number, voice: PlayedNote): void {
     this.add('drums', start, voice)
     this.kicks.push(start)
   }

@@ -1,5 +1,5 @@
 import { StateVariableFilter } from './state-variable-filter'
-import { Sawtooth, struckLevel, TURN, type Voice } from './voice'
+import { type PlayedNote, Sawtooth, struckLevel, TURN } from './voice'
 
 interface Sweep {
   gain: number
@@ -8,9 +8,9 @@ interface Sweep {
 }
 
 /** Rushes up to a hit. */
-export function riser({ gain, length }: Sweep): Voice[] {
+export function riser({ gain, length }: Sweep): PlayedNote[] {
   const wind = [-0.5, 0.5].map(
-    (pan): Voice => ({
+    (pan): PlayedNote => ({
       seconds: length,
       pan,
       open(sampleRate, random) {
@@ -23,7 +23,7 @@ export function riser({ gain, length }: Sweep): Voice[] {
       },
     }),
   )
-  const tone: Voice = {
+  const tone: PlayedNote = {
     seconds: length,
     pan: 0,
     open(sampleRate) {
@@ -39,9 +39,9 @@ export function riser({ gain, length }: Sweep): Voice[] {
 }
 
 /** A deep boom with a burst of air. */
-export function impact({ gain, length }: Sweep): Voice[] {
+export function impact({ gain, length }: Sweep): PlayedNote[] {
   const envelope = { length, attack: 0.002, decay: length / 4, release: length / 3 }
-  const boom: Voice = {
+  const boom: PlayedNote = {
     seconds: length,
     pan: 0,
     open(sampleRate) {
@@ -53,7 +53,7 @@ export function impact({ gain, length }: Sweep): Voice[] {
     },
   }
   const air = [-0.7, 0.7].map(
-    (pan): Voice => ({
+    (pan): PlayedNote => ({
       seconds: length,
       pan,
       open(sampleRate, random) {

@@ -1,5 +1,5 @@
 import { StateVariableFilter } from './state-variable-filter'
-import { type HeldEnvelope, heldLevel, noteFrequency, Sawtooth, TURN, type Voice } from './voice'
+import { type HeldEnvelope, heldLevel, noteFrequency, type PlayedNote, Sawtooth, TURN } from './voice'
 
 /** `pitch` as a MIDI note, `length` in seconds without the release. */
 interface Note {
@@ -47,7 +47,7 @@ export function bass({
   envelopeAmount = 2,
   sub = 0.7,
   release = 0.06,
-}: Note & { cutoff: number; envelopeAmount?: number; sub?: number; release?: number }): Voice {
+}: Note & { cutoff: number; envelopeAmount?: number; sub?: number; release?: number }): PlayedNote {
   const envelope = { attack: 0.004, decay: 0.25, sustain: 0.75, release }
   const frequency = noteFrequency(pitch)
   return {
@@ -72,7 +72,7 @@ export function heldBass({
   gain,
   cutoff = 240,
   release = 0.5,
-}: Note & { cutoff?: number; release?: number }): Voice {
+}: Note & { cutoff?: number; release?: number }): PlayedNote {
   const envelope = { attack: 0.06, decay: 1.5, sustain: 0.85, release }
   const frequency = noteFrequency(pitch)
   return {
@@ -99,11 +99,11 @@ export function pad({
   release = 0.9,
   motion = 0.25,
   start,
-}: HeldChord): Voice[] {
+}: HeldChord): PlayedNote[] {
   const envelope: HeldEnvelope = { attack, decay: 1.2, sustain: 0.85, release }
   const level = gain / Math.sqrt(3 * pitches.length)
   return pitches.flatMap((pitch, note) =>
-    PAD_VOICES.map(({ cents, pan }, voice): Voice => {
+    PAD_VOICES.map(({ cents, pan }, voice): PlayedNote => {
       const frequency = noteFrequency(pitch + cents / 100)
       return {
         seconds: length + release,
@@ -128,11 +128,11 @@ export function electricPiano({
   gain,
   velocity = 0.8,
   pan = 0,
-}: Note & { velocity?: number; pan?: number }): Voice[] {
+}: Note & { velocity?: number; pan?: number }): PlayedNote[] {
   const envelope = { attack: 0.002, decay: 0.9, sustain: 0.15, release: 0.35 }
   const frequency = noteFrequency(pitch)
   return [-1, 1].map(
-    (side): Voice => ({
+    (side): PlayedNote => ({
       seconds: length + envelope.release,
       pan: Math.max(-1, Math.min(1, pan + 0.35 * side)),
       open: () => (time) => {
@@ -154,7 +154,7 @@ export function pluck({
   pan = 0,
   decay = 0.15,
   brightness = 0.5,
-}: PluckedNote & { brightness?: number }): Voice {
+}: PluckedNote & { brightness?: number }): PlayedNote {
   const frequency = noteFrequency(pitch)
   const seconds = PLUCK_DECAYS * decay
   return {
@@ -172,7 +172,7 @@ export function pluck({
   }
 }
 
-export function bell({ pitch, gain, pan = 0, decay = 1.2 }: PluckedNote): Voice {
+export function bell({ pitch, gain, pan = 0, decay = 1.2 }: PluckedNote): PlayedNote {
   const frequency = noteFrequency(pitch)
   const seconds = PLUCK_DECAYS * decay
   return {

@@ -1,5 +1,5 @@
 /** One note of one instrument. */
-export interface Voice {
+export interface PlayedNote {
   /** Until it is silent. */
   seconds: number
   /** −1 (left) to 1 (right). */

@@ -1,10 +1,10 @@
 import { MIX_RATE } from '../mixdown/mix-format'
 import {
   frameToSample,
+  pitchAndTempoOf,
   playedPosition,
   sourceSecondAt,
   stageFrameAt,
-  stretchOf,
 } from '../mixdown/segment-time'
 import { isSameSound } from '../mixdown/sound-lines'
 import type { AudioSegment } from '../mixdown/sound-plan'
@@ -213,7 +213,7 @@ export class SourcePlayer {
   private createFeed(originFrame: number): SoundFeed {
     const { isForward, transport, lag, startTime } = this
     const { fps, rate } = transport
-    const { pitch, tempo } = stretchOf(this.source)
+    const { pitch, tempo } = pitchAndTempoOf(this.source)
     if (tempo === 1) {
       return isForward ? new ForwardFeed(this.gate, this.pace) : new ReverseFeed(this.gate, this.pace)
     }

@@ -3,7 +3,7 @@ import { AudioEffectChain } from '../effects/effect-chain'
 import { LEARNING_SECONDS } from '../effects/noise-floor'
 import { STRETCH_RUN_UP } from '../effects/time-stretcher'
 import { MIX_RATE } from '../mixdown/mix-format'
-import { sourceSecondAt, stretchOf } from '../mixdown/segment-time'
+import { pitchAndTempoOf, sourceSecondAt } from '../mixdown/segment-time'
 import type { SoundLine } from '../mixdown/sound-lines'
 import type { AudioSegment } from '../mixdown/sound-plan'
 import { heardEffects } from '../mixdown/sound-stage'
@@ -29,7 +29,7 @@ export async function loadStart(
     sounding.map((source) => {
       const second = Math.max(0, sourceSecondAt(source, frame, fps))
       const { start, length } = firstWindow(second, source.speed, !source.isReversed)
-      const isStretched = stretchOf(source).tempo !== 1
+      const isStretched = pitchAndTempoOf(source).tempo !== 1
       const runUp = (heard + (isStretched ? STRETCH_RUN_UP / MIX_RATE : 0)) * source.speed
       const before = source.isReversed ? 0 : Math.min(start, runUp)
       const after = source.isReversed ? runUp : 0

@@ -1,6 +1,6 @@
 import { newId } from '@/base/ids'
 import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
-import type { HistoryEntry } from '../records'
+import type { KeptStep } from '../records'
 import { AgentSessionStore } from '../session/agent-session-store'
 import { UNTITLED_CONVERSATION } from '../session/conversation-store'
 import { readConversations, writeConversation } from './conversation-files'
@@ -16,7 +16,7 @@ export async function addConversationEntry(
     assetIds,
   }: { text: string; tool?: string; changedItemIds?: string[]; assetIds?: string[] },
 ): Promise<void> {
-  const entry: HistoryEntry = {
+  const entry: KeptStep = {
     id: newId(),
     kind: 'history',
     title: text,

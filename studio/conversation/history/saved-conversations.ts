@@ -2,7 +2,7 @@ import { idSchema } from '@quobrix/agent-core/fields'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { providerIdSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
-import type { ConversationEntry, HistoryEntry, RuntimeEntry, ToolEntry } from '../records'
+import type { ConversationEntry, KeptStep, RuntimeEntry, ToolEntry } from '../records'
 
 export const MAX_ENTRIES = 240
 
@@ -87,7 +87,7 @@ export function operationIdOf({ call, receipt }: Pick<ToolEntry, 'call' | 'recei
   return typeof operationId === 'string' ? operationId : undefined
 }
 
-function keepToolEntry(entry: ToolEntry): HistoryEntry {
+function keepToolEntry(entry: ToolEntry): KeptStep {
   const { id, title, call, status, summary, startedAt, finishedAt, receipt, undone } = entry
   const assetIds = assetIdsOf(entry)
   const operationId = operationIdOf(entry)
@@ -109,7 +109,7 @@ function keepToolEntry(entry: ToolEntry): HistoryEntry {
 
 const KEPT_STATUS: Partial<Record<RuntimeEntry['status'], string>> = { completed: 'success', failed: 'error' }
 
-function keepRuntimeEntry(entry: RuntimeEntry): HistoryEntry {
+function keepRuntimeEntry(entry: RuntimeEntry): KeptStep {
   const { id, stage, title, status, message, startedAt, finishedAt, output = '', files = [] } = entry
   const isTool = stage === 'tool'
   return {

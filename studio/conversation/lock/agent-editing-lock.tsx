@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState, useSyncExternalStore
 import { interfaceLanguage, onLanguageChange, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { agentEditedIds, agentEditingLock } from '../session/editing-lock'
-import { LOCK_CLASS, measureTrackRows, type TrackRow } from './track-rows'
+import { LOCK_CLASS, measureTrackRows, type TrackStrip } from './track-rows'
 import './agent-editing-lock.css'
 
 /** The editor's working area, which takes no input while the agent edits. */
@@ -31,7 +31,7 @@ function EditingCover() {
 /** Marks the clips that the agent works on. */
 function AgentPresence() {
   const element = useRef<HTMLDivElement>(null)
-  const [rows, setRows] = useState<ReadonlyMap<string, TrackRow>>(new Map())
+  const [rows, setRows] = useState<ReadonlyMap<string, TrackStrip>>(new Map())
   const editedIds = useSyncExternalStore(agentEditingLock.subscribe, agentEditedIds)
   useLayoutEffect(() => setRows(measureTrackRows(element.current!)), [])
 

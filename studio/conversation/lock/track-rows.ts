@@ -1,6 +1,6 @@
 /** A row of the timeline: px from the element that was measured with. */
 import type { Rect } from '@/base/geometry'
-export interface TrackRow extends Rect {
+export interface TrackStrip extends Rect {
   /** Of the row's width that one frame takes. */
   share: number
 }
@@ -8,7 +8,7 @@ export interface TrackRow extends Rect {
 export const LOCK_CLASS = 'quobrix-agent-editing'
 
 /** The rows of the working area that the lock lies over, by track id. */
-export function measureTrackRows(element: Element): Map<string, TrackRow> {
+export function measureTrackRows(element: Element): Map<string, TrackStrip> {
   const origin = element.getBoundingClientRect()
   const area = element.closest(`.${LOCK_CLASS}`)?.parentElement
   const rows = area?.querySelectorAll<HTMLElement>('#timeline-track-sections [data-track-id]') ?? []

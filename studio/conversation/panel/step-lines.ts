@@ -1,6 +1,6 @@
 import type { ToolEffect } from '@quobrix/agent-core/records'
 import { capabilityNames, effectOf, type ToolName } from '@quobrix/agent-core/tools/names'
-import type { ConversationEntry, HistoryEntry, RuntimeEntry, ToolEntry } from '../records'
+import type { ConversationEntry, KeptStep, RuntimeEntry, ToolEntry } from '../records'
 
 /** `own` are the agent's own tools, such as a command. */
 export type StepCategory = ToolEffect | 'thought' | 'own'
@@ -24,7 +24,7 @@ export interface StepLine {
   edit?: ToolEntry
 }
 
-type StepEntry = ToolEntry | RuntimeEntry | HistoryEntry
+type StepEntry = ToolEntry | RuntimeEntry | KeptStep
 
 const FAILED: ReadonlySet<string> = new Set(['failed', 'error', 'invalid', 'stale'])
 

@@ -7,7 +7,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { currentAccount, subscribeSession } from '@/storage/session'
 import type { BackgroundTask } from '../records'
 import { changeTasks, TaskListStore } from './task-list'
-import { placementOf } from './task-placement'
+import { taskPlacementOf } from './task-placement'
 
 interface TaskResult {
   status: 'completed' | 'failed' | 'cancelled'
@@ -81,7 +81,7 @@ export const BackgroundTaskRegistry = {
   remove(key: string): void {
     changeTasks((tasks) => tasks.filter((task) => task.key !== key))
   },
-  placementOf,
+  placementOf: taskPlacementOf,
   canCancel(key: string): boolean {
     const task = findTask(key)
     return task?.status === 'active' && handlers.get(task.kind)?.cancel !== undefined

@@ -12,7 +12,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { insertRemoteMediaAtPlayhead } from '@/storage/library/place-media'
 import type { MediaMetadata } from '@/storage/records'
 import type { BackgroundTask, TaskPlacement } from '../records'
-import { placementOf } from './task-placement'
+import { taskPlacementOf } from './task-placement'
 
 /** As placements name the timeline that has no composition. */
 const MAIN_TIMELINE = 'main'
@@ -42,7 +42,7 @@ export async function placeTaskResult(
   media: MediaMetadata,
   tell: (trackName: string | undefined) => { text: string; assetIds: string[] },
 ): Promise<boolean> {
-  const placement = placementOf(task)
+  const placement = taskPlacementOf(task)
   if (!placement || task.projectId === null || useTimelineStore.getState().isTimelineLoading) return false
   if (isUsed(media.id)) return true
   const { compositionId, kind, label, fromFrame, trackId, tool } = placement

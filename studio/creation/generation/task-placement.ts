@@ -4,7 +4,7 @@ const PLACEMENT_KINDS: readonly TaskPlacement['kind'][] = ['video', 'image', 'au
 const isId = (value: unknown): value is string => typeof value === 'string' && /^[\w-]{1,100}$/.test(value)
 
 /** Where the result lands; null when the task leaves that open. */
-export function placementOf({ data }: BackgroundTask): TaskPlacement | null {
+export function taskPlacementOf({ data }: BackgroundTask): TaskPlacement | null {
   const { placeCompositionId, placeTrackId, placeFrom, placeFrames, placeLabel, placeTool } = data
   const kind = PLACEMENT_KINDS.find((known) => known === data.placeKind)
   const isPlaced =

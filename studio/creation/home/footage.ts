@@ -1,8 +1,8 @@
 import { createLogger } from '@/base/logger'
 import { newReason, TextError } from '@/base/text-error'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import { fileTypeOf, validateImportFile } from '@/storage/library/import-file'
 import type { CreationFootage, ProjectFrame } from '../records'
-import { DEFAULT_CANVAS } from './frame-presets'
 import { projectFrameFor } from './project-frame'
 
 const log = createLogger('CreationFootage')
@@ -40,7 +40,7 @@ async function readFootageSettings(
 }
 
 /** Something that speech can be in. A file without a type is known by its name. */
-export function isFootage(file: { name: string; type?: string }): boolean {
+export function holdsSpeech(file: { name: string; type?: string }): boolean {
   const { kind } = fileTypeOf(file)
   return kind === 'video' || kind === 'audio'
 }

@@ -15,8 +15,6 @@ export const FRAME_PRESETS: readonly FramePreset[] = [
   { id: 'uhd', width: 3840, height: 2160 },
 ]
 
-export const DEFAULT_CANVAS = { width: 1920, height: 1080, fps: 30 }
-
 export function findFramePreset(id: string | undefined): FramePreset | undefined {
   return FRAME_PRESETS.find((preset) => preset.id === id)
 }

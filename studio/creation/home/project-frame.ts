@@ -1,7 +1,7 @@
 import { projectFpsSchema } from '@quobrix/agent-core/fields'
 import { checkCanvas } from '@/document/values/canvas-rules'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import type { ProjectFrame } from '../records'
-import { DEFAULT_CANVAS } from './frame-presets'
 
 /** Even sides, as films are encoded in blocks of two pixels, at the nearest rate that a project can have. */
 export function projectFrameFor(video: {

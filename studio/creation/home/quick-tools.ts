@@ -3,6 +3,7 @@ import { newId } from '@/base/ids'
 import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { CreationRequest, SupportingFile } from '@/conversation/records'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import { splitFileName } from '@/storage/workspace/paths'
 import { writeCreationRecord } from '@/storage/workspace/project-files'
 import { createProject } from '@/storage/workspace/project-list'
@@ -14,7 +15,7 @@ import type {
   QuickToolRequest,
 } from '../records'
 import { newCreationRecord } from './creation-record'
-import { DEFAULT_CANVAS, findFramePreset } from './frame-presets'
+import { findFramePreset } from './frame-presets'
 
 const LONGEST_NAME = 100
 const LONGEST_NAME_OF_TEXT = 40

@@ -1,14 +1,15 @@
 import type { EditGuard } from '@/base/abort-guard'
 import type { CreationRequest, RunMode, SavedAgentRequest } from '@/conversation/records'
 import { queuePendingRequest } from '@/conversation/requests/pending-request'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import type { FolderScan } from '@/storage/library/folder-scan'
 import { writeCreationRecord } from '@/storage/workspace/project-files'
 import { createProject, deleteProject } from '@/storage/workspace/project-list'
 import type { RequestChips } from '../records'
 import { BlueprintStore } from './blueprints'
 import { newCreationRecord, savedRequestOf } from './creation-record'
-import { isFootage, prepareCreationFootage } from './footage'
-import { DEFAULT_CANVAS, findFramePreset } from './frame-presets'
+import { holdsSpeech, prepareCreationFootage } from './footage'
+import { findFramePreset } from './frame-presets'
 import { keepLeftSetup } from './kept-setup'
 import { writePromptChips } from './prompt-chips'
 import { createFootageProject, makeProject, nameOfText } from './quick-tools'
@@ -34,7 +35,7 @@ export async function createRequestProject(
 ): Promise<SavedAgentRequest | null> {
   const { text, chips, files, folder } = composed
   const request = await requestOf(composed)
-  const source = folder ? undefined : files.find(isFootage)
+  const source = folder ? undefined : files.find(holdsSpeech)
   const preset = findFramePreset(chips.frame)
   const create = chips.series ? await episodeCreator(chips.series.id, nameOfText(text)) : createProject
   if (source) {
@@ -82,7 +83,7 @@ async function requestOf({
   files,
   folder,
 }: ComposedRequest): Promise<CreationRequest> {
-  const hasFootage = !folder && files.some(isFootage)
+  const hasFootage = !folder && files.some(holdsSpeech)
   const context = [await seriesBriefNote(chips), await startingPoint(chips)].filter(Boolean).join('\n')
   return {
     ...agent,

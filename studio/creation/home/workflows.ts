@@ -1,6 +1,6 @@
 import { translate } from '@/base/translate'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import type { Blueprint } from '../records'
-import { DEFAULT_CANVAS } from './frame-presets'
 
 /** What the agent is told of a workflow beside the person's own words. */
 const INSTRUCTIONS = {

@@ -8,8 +8,8 @@ import { type ItemPatch, patchItem } from '../core/item-patch'
 import { normalizeTimelineItem } from '../core/item-rules'
 import {
   CompositionNavigationStore,
+  currentTimeline,
   MAIN_TIMELINE_NAME,
-  resolveTimeline,
   TopLevelSequencesStore,
 } from '../core/navigation-store'
 import { patchRecord } from '../core/patch-record'
@@ -71,7 +71,7 @@ export function allCompositions(): Composition[] {
 export function getTimelineForComposition(id: string | null): TimelineView {
   const stored = id === null ? undefined : CompositionsStore.getState().getComposition(id)
   const composition = stored && currentState(stored)
-  const timeline = resolveTimeline(composition?.id ?? null) ?? EMPTY_TIMELINE
+  const timeline = currentTimeline(composition?.id ?? null) ?? EMPTY_TIMELINE
   const { items, tracks, transitions, keyframes, busAudioEq, markers, inPoint, outPoint } = timeline
   const project = projectCanvas()
   const own = composition ?? { ...project, durationInFrames: 0 }
@@ -99,7 +99,7 @@ export function getTimelineForComposition(id: string | null): TimelineView {
     inPoint,
     outPoint,
     ...(composition?.startFrame && { startFrame: composition.startFrame }),
-    ...(composition && { mainTimeline: resolveTimeline(null) }),
+    ...(composition && { mainTimeline: currentTimeline(null) }),
   }
 }
 
@@ -135,7 +135,7 @@ export function countItemReferences(compositionIds: readonly string[]): {
   const wanted = new Set<string | undefined>(compositionIds)
   const playing = (items: readonly TimelineItem[]) =>
     items.filter((item) => item.compositionId && wanted.has(item.compositionId))
-  const inRoot = playing(resolveTimeline(null)?.items ?? [])
+  const inRoot = playing(currentTimeline(null)?.items ?? [])
   const nested = allCompositions().flatMap((composition) => playing(composition.items))
   return {
     itemIds: [...new Set([...inRoot, ...nested].map((item) => item.id))],
@@ -335,7 +335,7 @@ function currentState(composition: Composition): Composition {
   const { activeCompositionId, stashStack } = CompositionNavigationStore.getState()
   const { id } = composition
   if (id !== activeCompositionId && !stashStack.some((held) => held.compositionId === id)) return composition
-  const timeline = resolveTimeline(id)
+  const timeline = currentTimeline(id)
   return timeline ? patchRecord(composition, compositionPatch(composition, timeline)) : composition
 }
 

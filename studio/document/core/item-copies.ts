@@ -4,7 +4,7 @@ import type { GroupStates, Rig, TimelineItem } from '../records'
 import { patchItem } from './item-patch'
 import { normalizeTimelineItem, remapItemReferences } from './item-rules'
 
-export interface ItemPlacement {
+export interface CopyPlace {
   from: number
   trackId: string
 }
@@ -13,10 +13,7 @@ export interface ItemPlacement {
  * Copies of the items at their places; those without a place are left out. What was of one origin or linked
  * before is so again among the copies, and references between the copied items lead to the copies.
  */
-export function copyItems(
-  items: readonly TimelineItem[],
-  placements: readonly ItemPlacement[],
-): TimelineItem[] {
+export function copyItems(items: readonly TimelineItem[], placements: readonly CopyPlace[]): TimelineItem[] {
   const idOfCopy = new Map<string, string>()
   const renewItem = idRenewal()
   const tracksOfCopies = new Map<string, Set<string>>()

@@ -59,9 +59,9 @@ export const CompositionNavigationStore = createStore<NavigationState>((set, get
       return
     }
     releaseLiveEdits()
-    const next = resolveTimeline(id)
+    const next = currentTimeline(id)
     if (!next) return
-    const main = resolveTimeline(null)
+    const main = currentTimeline(null)
     const { stashStack, activeCompositionId } = get()
     for (const timeline of [...stashStack, captureCompositionSnapshot(activeCompositionId)]) {
       closeTimeline(timeline)
@@ -86,7 +86,7 @@ export const CompositionNavigationStore = createStore<NavigationState>((set, get
       return
     }
     releaseLiveEdits()
-    const next = resolveTimeline(id)
+    const next = currentTimeline(id)
     if (!next) return
     const { activeCompositionId, breadcrumbs, stashStack } = get()
     set({
@@ -123,7 +123,7 @@ export function heldTimelines({ stashStack, mainHolder }: OpenTrail): Compositio
 }
 
 /** A timeline as it stands now, whether it is open, held or stored. */
-export function resolveTimeline(compositionId: string | null): CompositionSnapshot | undefined {
+export function currentTimeline(compositionId: string | null): CompositionSnapshot | undefined {
   const trail = CompositionNavigationStore.getState()
   if (trail.activeCompositionId === compositionId) return captureCompositionSnapshot(compositionId)
   const held = heldTimelines(trail).find((timeline) => timeline.compositionId === compositionId)

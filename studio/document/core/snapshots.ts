@@ -17,9 +17,9 @@ import { KeyframesStore } from './keyframes-store'
 import { MarkersStore } from './markers-store'
 import {
   CompositionNavigationStore,
+  currentTimeline,
   heldTimelines,
   type OpenTrail,
-  resolveTimeline,
   TopLevelSequencesStore,
 } from './navigation-store'
 import { pointsInTimeline } from './open-timeline'
@@ -99,7 +99,7 @@ export function restoreEditorSnapshot(snapshot: EditorSnapshot): void {
 export function withComposition<T>(compositionId: string | null, run: () => T): T {
   const trail = CompositionNavigationStore.getState()
   if (trail.activeCompositionId === compositionId) return run()
-  const target = resolveTimeline(compositionId)
+  const target = currentTimeline(compositionId)
   if (!target) throw new Error(`There is no timeline ${compositionId ?? 'main'}.`)
   const selection = SelectionStore.getState()
   const close = () => {

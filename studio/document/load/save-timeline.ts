@@ -5,7 +5,7 @@ import { notices } from '@/base/notices'
 import { type TextKey, translate } from '@/base/translate'
 import { allCompositions } from '../compositions/compositions'
 import { AssetOrganizationStore, EMPTY_ORGANIZATION } from '../core/asset-organization-store'
-import { CompositionNavigationStore, resolveTimeline, TopLevelSequencesStore } from '../core/navigation-store'
+import { CompositionNavigationStore, currentTimeline, TopLevelSequencesStore } from '../core/navigation-store'
 import { PlanStore } from '../core/plan-store'
 import { PlaybackStore } from '../core/playback-store'
 import { CurrentProjectStore, requireProject } from '../core/project-store'
@@ -158,7 +158,7 @@ export async function takeOutsideEdits(projectId: string): Promise<boolean> {
 export function assembleProjectDocument(): ProjectDocument {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const projectId = CurrentProjectStore.getState().currentProject?.id ?? null
-  const root = resolveTimeline(null)
+  const root = currentTimeline(null)
   const library = AssetOrganizationStore.getState()
   const isOrganized = library.projectId === projectId && library.organization !== EMPTY_ORGANIZATION
   const planning = PlanStore.getState()

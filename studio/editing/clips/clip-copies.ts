@@ -9,7 +9,7 @@ import {
   transitionAtFrameRate,
 } from '@/document/core/frame-rates'
 import { copyGroupStateLayers } from '@/document/core/group-states'
-import { copyItems, type ItemPlacement } from '@/document/core/item-copies'
+import { type CopyPlace, copyItems } from '@/document/core/item-copies'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -71,7 +71,7 @@ export function clipsAtFrameRate<Clips extends TakenClips>(clips: Clips, fps: nu
 }
 
 /** Copies of the clips at their places on the open timeline, with all that was taken. Call it inside a command. */
-export function addCopies(clips: TakenClips, placements: readonly ItemPlacement[]): TimelineItem[] {
+export function addCopies(clips: TakenClips, placements: readonly CopyPlace[]): TimelineItem[] {
   const copies = copyItems(clips.items, placements)
   const copyOf = new Map(clips.items.map((item, at) => [item.id, copies[at]!]))
   const layers = {

@@ -2,7 +2,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { evaluatePropertyExpression } from '@/animation/drivers/expressions'
 import type { MotionBakePlan } from '@/animation/drivers/motion-bakes'
 import { isVectorProperty } from '@/animation/properties/vector-components'
-import type { AudioEnvelopes, PropertyValue } from '@/animation/records'
+import type { AudioEnvelopes, DrivenValue } from '@/animation/records'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import { valueBeforeExpression } from '@/animation/values/property-values'
 import { newId } from '@/base/ids'
@@ -23,7 +23,7 @@ const NO_LAYER = 'The layer does not exist.'
 
 interface BakeSample {
   frame: number
-  value: PropertyValue
+  value: DrivenValue
 }
 
 /** One linear key a frame; the expression stays, turned off. */
@@ -62,7 +62,7 @@ export function bakePropertyExpression(
 export function bakeBehaviours(
   itemId: string,
   audioBehaviourEnvelopes?: AudioEnvelopes,
-): { ok: true; samples: ReadonlyMap<string, PropertyValue[]> } | { ok: false; error: string } {
+): { ok: true; samples: ReadonlyMap<string, DrivenValue[]> } | { ok: false; error: string } {
   const item = editableItem(itemId)
   const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId)
   if (!item) return { ok: false, error: NO_LAYER }
@@ -77,7 +77,7 @@ export function bakeBehaviours(
       return { ok: false, error }
     }
   }
-  const samples = new Map(properties.map((property): [string, PropertyValue[]] => [property, []]))
+  const samples = new Map(properties.map((property): [string, DrivenValue[]] => [property, []]))
   const springs = new Map<string, unknown>()
   for (let frame = 0; frame < Math.floor(item.durationInFrames); frame++) {
     const session = { ...createEvaluationSession(), audioBehaviourEnvelopes }

@@ -11,7 +11,6 @@ import { editableItem } from './editable-item'
 
 const log = createLogger('Timeline')
 
-/** What a layer has of its parent already. */
 const INHERITED: ReadonlySet<string> = new Set([
   'position',
   'x',
@@ -94,10 +93,15 @@ export function removePropertyExpression(itemId: string, property: string): void
 
 function isRefusedLink(itemId: string, link: PropertyLink): boolean {
   const { targetProperty, sourceItemId, sourceProperty } = link
-  const { itemById } = ItemsStore.getState()
   const { keyframes } = KeyframesStore.getState()
   return (
     findLinkCycle(itemId, targetProperty, sourceItemId, sourceProperty, keyframes) !== null ||
-    (INHERITED.has(targetProperty) && isParentedTo(itemId, sourceItemId, (id) => itemById.get(id)))
+    hasFromParent(itemId, targetProperty, sourceItemId)
   )
+}
+
+/** Whether the layer moves with that one already, as its child. */
+export function hasFromParent(itemId: string, property: string, sourceItemId: string): boolean {
+  const { itemById } = ItemsStore.getState()
+  return INHERITED.has(property) && isParentedTo(itemId, sourceItemId, (id) => itemById.get(id))
 }

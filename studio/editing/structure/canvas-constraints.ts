@@ -107,13 +107,13 @@ export function mapBox(
   growth: Growth,
 ): ItemTransform {
   return {
-    ...growBox(box, growth),
+    ...stretchBox(box, growth),
     x: box.x * horizontal.scale + horizontal.shift,
     y: box.y * vertical.scale + vertical.shift,
   }
 }
 
-export function growBox(box: ItemTransform, growth: Growth): ItemTransform {
+export function stretchBox(box: ItemTransform, growth: Growth): ItemTransform {
   const { width, height, anchorX, anchorY } = box
   return {
     ...box,

@@ -13,7 +13,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import {
   CompositionNavigationStore,
-  resolveTimeline,
+  currentTimeline,
   TopLevelSequencesStore,
 } from '@/document/core/navigation-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -30,13 +30,13 @@ import {
   canvasMappingOf,
   fillsAxis,
   type Growth,
-  growBox,
   growthOf,
   mapBox,
   mapKeyframes,
   type Proportions,
   proportionsOf,
   reversed,
+  stretchBox,
   withoutMoving,
 } from './canvas-constraints'
 
@@ -118,7 +118,7 @@ function timelinesAlong(openId: string | null, size: Size): Set<string | null> {
     ({ id, editorKind }) => editorKind === 'sequence' && topLevelSequenceIds.includes(id),
   )
   const along = new Set([openId, ...(openId === null ? sequences.map(({ id }) => id) : [])])
-  const timelines = [{ id: null, items: resolveTimeline(null)?.items ?? [] }, ...compositions]
+  const timelines = [{ id: null, items: currentTimeline(null)?.items ?? [] }, ...compositions]
   const uses = timelines.flatMap(({ id, items }) =>
     items.flatMap((clip) => (clip.type === 'composition' ? [{ in: id, clip }] : [])),
   )
@@ -248,8 +248,8 @@ function layOutItem(item: TimelineItem, { from: canvas, to, getItem, carriers, a
     return { patch: { transform, ...size }, mapping, growth, proportions }
   }
   // Detached layers keep their place by a binding: their keys count in a space of their own.
-  const transform = growBox(item.transform!, growth)
-  const binding = bindTransformParent({ childLocal: growBox(own, growth), childWorld: placed })
+  const transform = stretchBox(item.transform!, growth)
+  const binding = bindTransformParent({ childLocal: stretchBox(own, growth), childWorld: placed })
   const patch = { transform, transformParent: binding, ...size }
   return { patch, mapping: withoutMoving(mapping), growth, proportions }
 }

@@ -17,7 +17,7 @@ import { openTimelineCanvas } from '../keys/evaluation-context'
 import { findKeyframeLane } from '../keys/lanes'
 import { arrangeBento, type BentoOptions } from './bento'
 import { boxCorners } from './box-corners'
-import { growBox } from './canvas-constraints'
+import { stretchBox } from './canvas-constraints'
 import { containerContentSize, placeInContainer } from './container-layout'
 import { type LayoutMember, mergeClipPieceSlots, orderLayoutSlots } from './group-slots'
 import { isStateKey } from './group-state-keys'
@@ -266,7 +266,7 @@ function isPlacedByKeys(item: TimelineItem): boolean {
 
 function resizeAboutAnchor(transform: ItemTransform, { width, height }: Size): ItemTransform {
   const growth = { x: width / transform.width || 1, y: height / transform.height || 1 }
-  const resized = growBox(transform, growth)
+  const resized = stretchBox(transform, growth)
   const [before, after] = [pivotOf(transform), pivotOf(resized)]
   return { ...resized, width, height, x: resized.x + before.x - after.x, y: resized.y + before.y - after.y }
 }

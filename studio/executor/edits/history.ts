@@ -9,7 +9,7 @@ import {
   stepEditorHistory,
 } from '@/document/core/history'
 import { changedItemIds } from '@/document/core/item-rules'
-import { resolveTimeline } from '@/document/core/navigation-store'
+import { currentTimeline } from '@/document/core/navigation-store'
 import type { HistoryEntry } from '@/document/records'
 import { editedClipIds } from '../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../core/errors'
@@ -51,7 +51,7 @@ export async function stepHistory(call: CapabilityCall): Promise<ToolPlan> {
     )
   }
   const { items, breadcrumbs } = entry.beforeSnapshot
-  const present = resolveTimeline(breadcrumbs.at(-1)?.compositionId ?? null)
+  const present = currentTimeline(breadcrumbs.at(-1)?.compositionId ?? null)
   if (changedItemIds(present?.items ?? [], items).length > MAX_CHANGED_CLIPS) {
     refuseInvalid(
       'This history entry affects more than 1,000 clips. Use the editor history controls to restore it.',

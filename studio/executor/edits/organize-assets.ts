@@ -12,7 +12,7 @@ import type { AssetOrganization } from '@/document/records'
 import {
   applyOrganizationOperations,
   folderPath,
-  type OrganizationOperation as LibraryOperation,
+  type LibraryOperation,
   setAssetOrganization,
 } from '@/storage/library/asset-organization'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'

@@ -6,7 +6,7 @@ import { coverShare } from './backdrops'
 import { colourAlpha } from './css-colour'
 import { drawnLayersAt } from './drawn-layers'
 import { inspectLayers } from './inspected-layers'
-import { isMovingAt, isRevealing, restingFrame } from './layer-motion'
+import { isMovingAt, isRevealing, stillFrameOf } from './layer-motion'
 
 const BOX = { x: 0, y: 0, width: 160, height: 90, rotation: 0 }
 
@@ -109,9 +109,9 @@ it('finds where a layer moves, rests and is still being revealed', () => {
     ],
   }
   expect([5, 30, 55].map((frame) => isMovingAt(keyframes, frame))).toEqual([true, false, true])
-  expect(restingFrame(keyframes, 60)).toBe(30)
+  expect(stillFrameOf(keyframes, 60)).toBe(30)
   expect(
-    restingFrame(
+    stillFrameOf(
       {
         itemId: 'a',
         properties: [

@@ -7,13 +7,13 @@ import type { ToolResult } from '../records'
 import { spreadFrames } from './contact-sheet'
 import { captureSoloLayers } from './solo-captures'
 import { captureSourceFrames } from './source-captures'
-import { type CaptureContext, captureTimelineFrames } from './timeline-captures'
+import { captureTimelineFrames, type TimelineCaptureContext } from './timeline-captures'
 
 /** px, of the cells of a sheet. */
 const SHEET_CELL_EDGE = 512
 const SHOT_CELL_EDGE = 384
 
-type FrameTool = (call: CapabilityCall, context: CaptureContext) => Promise<ToolResult>
+type FrameTool = (call: CapabilityCall, context: TimelineCaptureContext) => Promise<ToolResult>
 
 export const readTimelineFrame: FrameTool = (call, context) => {
   const { frame, maxSize } = call.args as ToolArgs<'read_timeline_frame'>

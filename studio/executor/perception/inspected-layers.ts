@@ -11,7 +11,7 @@ import { plainFillOf } from './backdrops'
 import { colourAlpha } from './css-colour'
 import { type DrawnLayer, placeInQuad } from './drawn-layers'
 import { evaluateFrame } from './frame-evaluation'
-import { isMovingAt, isRevealing, restingFrame } from './layer-motion'
+import { isMovingAt, isRevealing, stillFrameOf } from './layer-motion'
 import { measureTextFit, type TextFit } from './text-fit'
 
 const FAINT_OPACITY = 0.3
@@ -79,7 +79,7 @@ function restFinder(
 ): (layer: DrawnLayer, fit: TextFit | undefined) => Rect | undefined {
   return ({ item, keyframes, relativeFrame, nested, projected }, fit) => {
     if (nested || projected || !isMovingAt(keyframes, relativeFrame)) return undefined
-    const resting = restingFrame(keyframes, item.durationInFrames)
+    const resting = stillFrameOf(keyframes, item.durationInFrames)
     if (resting === undefined || item.from + resting === frame) return undefined
     const { transformOf, canvas } = evaluateFrame(view, item.from + resting)
     const quad = layerQuad(item, transformOf(item), canvas)

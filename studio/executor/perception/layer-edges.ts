@@ -2,12 +2,12 @@ import type { Size } from '@/base/geometry'
 import type { InspectedLayer, LayerEdges } from '../records'
 
 export function overlapArea(a: LayerEdges, b: LayerEdges): number {
-  const { width, height } = intersect(a, b)
+  const { width, height } = overlapOf(a, b)
   return width * height
 }
 
 /** Empty where they don't meet. */
-export function intersect(a: LayerEdges, b: LayerEdges): LayerEdges {
+export function overlapOf(a: LayerEdges, b: LayerEdges): LayerEdges {
   const left = Math.max(a.left, b.left)
   const top = Math.max(a.top, b.top)
   const width = Math.max(0, Math.min(rightOf(a), rightOf(b)) - left)

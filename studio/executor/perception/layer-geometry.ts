@@ -1,5 +1,5 @@
 import type { TimelineItem } from '@/document/records'
-import type { LayerGeometry, ReviewTimeline } from '../records'
+import type { LayerBox, ReviewTimeline } from '../records'
 import { evaluateFrame } from './frame-evaluation'
 
 /** Where a layer stands at a frame; sound stands nowhere. */
@@ -7,7 +7,7 @@ export function snapshotBounds(
   item: TimelineItem,
   frame: number,
   view: ReviewTimeline,
-): LayerGeometry | undefined {
+): LayerBox | undefined {
   if (item.type === 'audio') return undefined
   const transform = evaluateFrame(view, frame).transformOf(item)
   const { x, y, width, height, rotation, skew = 0, skewAxis = 0, opacity } = transform

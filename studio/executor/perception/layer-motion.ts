@@ -38,7 +38,7 @@ export function mergeSpans(spans: readonly FrameSpan[]): FrameSpan[] {
 }
 
 /** A frame in the middle of the longest stretch in which the layer stands still; nothing when it never does. */
-export function restingFrame(
+export function stillFrameOf(
   keyframes: ItemKeyframes | undefined,
   durationInFrames: number,
 ): number | undefined {

@@ -9,7 +9,7 @@ import type { LayerEdges, ToolResult } from '../records'
 import { encodeEvidencePicture, scaleToLongEdge } from './evidence-picture'
 import { openReviewTimeline } from './open-view'
 import { drawnBounds, findSoloLayers, soloCopyAlongPath } from './solo-layers'
-import { type CaptureContext, captureSnapshot } from './timeline-captures'
+import { captureSnapshot, type TimelineCaptureContext } from './timeline-captures'
 import { visualReadSnapshot } from './visual-snapshot'
 
 type SoloRequest = Pick<ToolArgs<'read_layer_render'>, 'itemIds' | 'frame' | 'maxSize' | 'padding'>
@@ -21,7 +21,7 @@ const EMPTY_PICTURE_EDGE = 128
 export function captureSoloLayers(
   call: CapabilityCall,
   request: SoloRequest,
-  context: CaptureContext,
+  context: TimelineCaptureContext,
 ): Promise<ToolResult> {
   const { itemIds, frame } = request
   const scope = findSoloLayers(openReviewTimeline(), itemIds)

@@ -8,7 +8,7 @@ import { openAssetReadSet } from '../media/asset-read-set'
 import type { ShotRecord, ToolResult } from '../records'
 import { drawGrid, fitGrid } from './contact-sheet'
 import { type CaptureCell, copyCanvas, shareCapture, sharingConsent } from './shared-capture'
-import { askToShare, type CaptureContext, guardOf } from './timeline-captures'
+import { askToShare, guardOf, type TimelineCaptureContext } from './timeline-captures'
 
 export interface SourceCapture {
   assetId: string
@@ -30,7 +30,7 @@ const STILL_TYPES = ['image/png', 'image/jpeg']
 export async function captureSourceFrames(
   call: CapabilityCall,
   { assetId, pictures, longEdge }: SourceCapture,
-  context: CaptureContext,
+  context: TimelineCaptureContext,
 ): Promise<ToolResult> {
   const media = openAssetReadSet(call.scope, [assetId], context.signal)
   const guard = guardOf(context, media)

@@ -19,7 +19,10 @@ import {
   visualReadSnapshot,
 } from './visual-snapshot'
 
-export type CaptureContext = Pick<HandlerContext, 'approve' | 'assertCurrent' | 'onProgress' | 'signal'>
+export type TimelineCaptureContext = Pick<
+  HandlerContext,
+  'approve' | 'assertCurrent' | 'onProgress' | 'signal'
+>
 
 export interface TimelineCapture {
   frames: readonly number[]
@@ -40,7 +43,7 @@ interface SnapshotRequest {
 export function captureTimelineFrames(
   call: CapabilityCall,
   { frames, longEdge, layout }: TimelineCapture,
-  context: CaptureContext,
+  context: TimelineCaptureContext,
 ): Promise<ToolResult> {
   const snapshot = visualReadSnapshot(frames)
   const { fps, width, height } = snapshot
@@ -64,7 +67,7 @@ export async function captureSnapshot(
   call: CapabilityCall,
   snapshot: VisualReadSnapshot,
   { longEdge, kind, lines }: SnapshotRequest,
-  context: CaptureContext,
+  context: TimelineCaptureContext,
   share: (renderer: SnapshotRenderer, guard: EditGuard) => Promise<ToolResult>,
 ): Promise<ToolResult> {
   const media = openSnapshotMedia(call.scope, snapshot, context.signal)
@@ -101,7 +104,7 @@ export function guardOf(context: EditGuard, media: EditGuard): EditGuard {
 
 export async function askToShare(
   consent: Approval,
-  context: CaptureContext,
+  context: TimelineCaptureContext,
   guard: EditGuard,
 ): Promise<void> {
   guard.assertCurrent()

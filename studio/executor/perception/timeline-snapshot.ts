@@ -3,7 +3,7 @@ import { cameraSchedule } from '@/animation/values/camera-schedule'
 import { coversFrame } from '@/document/core/item-rules'
 import type { Canvas, ItemKeyframes, TimelineItem, Track } from '@/document/records'
 import { counterText } from '@/text/layout/counter'
-import type { LayerGeometry } from '../records'
+import type { LayerBox } from '../records'
 import { layerHandles } from './layer-handles'
 import { driverFlags, keyframeFlag, layerFlags } from './snapshot-flags'
 
@@ -16,7 +16,7 @@ export interface SnapshotRequest {
   items: readonly TimelineItem[]
   keyframes: readonly ItemKeyframes[]
   /** At `atFrame`. */
-  boundsOf(item: TimelineItem): LayerGeometry | undefined
+  boundsOf(item: TimelineItem): LayerBox | undefined
   offset?: number
   limit?: number
 }
@@ -121,12 +121,12 @@ function displayName(item: TimelineItem): string {
   return item.textCounter ? counterText(item.textCounter) : item.label || item.text
 }
 
-function placeTokens({ x, y, width, height }: LayerGeometry): string[] {
+function placeTokens({ x, y, width, height }: LayerBox): string[] {
   return [`${whole(x)},${whole(y)}`, `${whole(width)}x${whole(height)}`]
 }
 
 /** The opacity of a layer that doesn't show says nothing. */
-function transformFlags({ rotation, skew, skewAxis, opacity }: LayerGeometry, isShowing: boolean): string[] {
+function transformFlags({ rotation, skew, skewAxis, opacity }: LayerBox, isShowing: boolean): string[] {
   const percent = whole(opacity * 100)
   return [
     ...degreesFlag('r', rotation),

@@ -1,5 +1,6 @@
 import { runInSlices } from '@quobrix/agent-core/event-loop'
 import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
+import { reasonOf } from '@/base/text-error'
 import type { Marker, TimelineItem } from '@/document/records'
 import { watchFilm } from '../media/shot-worker'
 import type { RenderFrame, RenderFrames } from '../perception/backdrops'
@@ -112,7 +113,7 @@ async function checkMotion(
   } catch (error) {
     signal.throwIfAborted()
     const findings = await nestedMotionFindings(view, { kind, wholeVideo: true })
-    return { findings, skipped: { category: 'rendered frames', reason: reasonOf(error) } }
+    return { findings, skipped: { category: 'rendered frames', reason: reasonOf(error).message } }
   }
 }
 
@@ -153,7 +154,7 @@ async function checkCaptions(
     return { findings: [...findings, ...(await checkCaptionContrast(captions, view, renderFrame))] }
   } catch (error) {
     signal.throwIfAborted()
-    return { findings, skipped: { category: 'caption contrast', reason: reasonOf(error) } }
+    return { findings, skipped: { category: 'caption contrast', reason: reasonOf(error).message } }
   }
 }
 
@@ -175,7 +176,7 @@ async function checkSounds(
     return { findings, skipped: { category: 'mix', reason: 'the mix was not measured in this run' } }
   } catch (error) {
     signal.throwIfAborted()
-    return { findings, skipped: { category: 'mix', reason: reasonOf(error) } }
+    return { findings, skipped: { category: 'mix', reason: reasonOf(error).message } }
   }
 }
 
@@ -226,8 +227,4 @@ function shownLayers(view: ReviewTimeline): TimelineItem[] {
 
 function tellPlaces(places: readonly string[]): string {
   return firstLines(places, UNSEEN_PLACES_MAX).join(', ')
-}
-
-export function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

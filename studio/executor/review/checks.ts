@@ -1,5 +1,6 @@
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { onOneLine } from '@quobrix/agent-core/wording/outside-text'
+import { reasonOf } from '@/base/text-error'
 import type {
   CheckAnswer,
   CheckSummary,
@@ -10,7 +11,7 @@ import type {
   SkippedChecks,
   Waiver,
 } from '../records'
-import { CHECK_FAMILIES, reasonOf, type VideoChecks } from './check-families'
+import { CHECK_FAMILIES, type VideoChecks } from './check-families'
 import { pictureEnd } from './frame-sampling'
 import { applyWaivers, findingPlace, mergeFindings } from './merged-findings'
 
@@ -38,7 +39,7 @@ export async function verifyVideo(
       if (result.skipped?.category !== category) checked.push(category)
     } catch (error) {
       signal.throwIfAborted()
-      skipped.push({ category, reason: reasonOf(error) })
+      skipped.push({ category, reason: reasonOf(error).message })
     }
   }
   const seconds = (pictureEnd(view) / view.fps).toFixed(1)

@@ -32,7 +32,7 @@ export interface ClipSourceSpan {
 }
 
 /** A reversed clip plays the end of its source first. */
-export function spanOf(
+export function sourceSpanOf(
   item: TimelineItem,
   { view, sourceOf }: EditReviewContext,
 ): ClipSourceSpan | undefined {

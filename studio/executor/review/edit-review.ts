@@ -10,7 +10,7 @@ import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import type { LevelTrack } from '@/text/speech/quiet-pauses'
 import type { ReviewFinding, ReviewTimeline } from '../records'
-import { type ClipSourceSpan, type EditReviewContext, spanOf } from './clip-sources'
+import { type ClipSourceSpan, type EditReviewContext, sourceSpanOf } from './clip-sources'
 import { checkDeadAir } from './dead-air'
 import { tellSeconds } from './wording'
 
@@ -45,10 +45,10 @@ interface ClipEdges {
  */
 export function* reviewEdits(context: EditReviewContext): Generator<void, ReviewFinding[]> {
   const { view, kind } = context
-  const audible = soundingItems(view).flatMap((item) => spanOf(item, context) ?? [])
+  const audible = soundingItems(view).flatMap((item) => sourceSpanOf(item, context) ?? [])
   const pictures = view.items
     .filter((item) => item.type === 'video')
-    .flatMap((item) => spanOf(item, context) ?? [])
+    .flatMap((item) => sourceSpanOf(item, context) ?? [])
   const edges = readClipEdges(view)
   const findings: ReviewFinding[] = []
   for (const clip of audible) {

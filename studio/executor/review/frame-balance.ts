@@ -1,4 +1,4 @@
-import { bottomOf, canvasEdges, fillsCanvas, intersect } from '../perception/layer-edges'
+import { bottomOf, canvasEdges, fillsCanvas, overlapOf } from '../perception/layer-edges'
 import type { InspectedLayer, LayerEdges, LayoutFinding, LayoutFrame } from '../records'
 
 interface ContentBox {
@@ -30,7 +30,7 @@ export function checkBalance(
   const { canvas } = frame
   const boxes = layers.filter(isContent).map((layer) => ({
     layer,
-    box: intersect(layer.rest ?? layer.bounds, canvasEdges(canvas)),
+    box: overlapOf(layer.rest ?? layer.bounds, canvasEdges(canvas)),
   }))
   const content = boxes.filter(({ layer, box }) => {
     return areaOf(box) > 0 && (FOOTAGE.includes(layer.type) || !fillsCanvas(box, canvas))
@@ -50,7 +50,7 @@ function tellTopHeavy(content: readonly ContentBox[], { canvas, safeArea }: Layo
   const bandTop = LOWER_BAND_TOP * canvas.height
   const bandBottom = Math.max(bandTop, bottomOf(rect))
   const band = { left: 0, top: bandTop, width: canvas.width, height: bandBottom - bandTop }
-  const inBand = totalArea(content.map(({ box }) => intersect(box, band)))
+  const inBand = totalArea(content.map(({ box }) => overlapOf(box, band)))
   if (inBand > LOWER_BAND_SHARE * totalArea(content.map(({ box }) => box))) return undefined
   const percent = (y: number) => Math.round((100 * y) / canvas.height)
   return {

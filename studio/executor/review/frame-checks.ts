@@ -2,9 +2,9 @@ import { captionsOverContent } from '@/text/captions/placement'
 import {
   bottomOf,
   fillsCanvas,
-  intersect,
   outsideBy,
   overlapArea,
+  overlapOf,
   quoteLayer,
   rightOf,
   unionArea,
@@ -67,7 +67,7 @@ export function checkOcclusion(layers: readonly InspectedLayer[], { canvas }: La
     const coverers = layers.filter(
       (other) => other.opaque && other.id !== id && (other.z ?? 0) > z && !(ui && other.ui),
     )
-    const covered = unionArea(coverers.map((other) => intersect(other.bounds, bounds))) / area
+    const covered = unionArea(coverers.map((other) => overlapOf(other.bounds, bounds))) / area
     const [coverer] = coverers.toSorted(
       (a, b) => overlapArea(b.bounds, bounds) - overlapArea(a.bounds, bounds),
     )

@@ -4,7 +4,7 @@ import { propertyTracks } from '@/document/core/keyframe-lanes'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { nestedLayerEntries } from '../perception/composition-instances'
-import { changingSpans, type FrameSpan, mergeSpans, restingFrame } from '../perception/layer-motion'
+import { changingSpans, type FrameSpan, mergeSpans, stillFrameOf } from '../perception/layer-motion'
 import type { ReviewTimeline } from '../records'
 
 /** A frame worth looking at: a beat at rest, a move in mid-flight, or an end of the video. */
@@ -57,7 +57,7 @@ export function missedTextFrames(view: ReviewTimeline, sampled: readonly Sampled
     const { from, durationInFrames } = item
     const last = missed.at(-1) ?? -1
     if ([...rests, last].some((frame) => frame >= from && frame < itemEnd(item))) continue
-    missed.push(from + (restingFrame(keyframes, durationInFrames) ?? Math.floor(durationInFrames / 2)))
+    missed.push(from + (stillFrameOf(keyframes, durationInFrames) ?? Math.floor(durationInFrames / 2)))
   }
   return missed
 }

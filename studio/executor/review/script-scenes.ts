@@ -6,7 +6,7 @@ import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import type { Canvas, TimelineItem } from '@/document/records'
 import { sceneTimeline } from '../edits/scene/script-compositions'
 import type { RenderFrame } from '../perception/backdrops'
-import { restingFrame } from '../perception/layer-motion'
+import { stillFrameOf } from '../perception/layer-motion'
 import type { LayoutFinding, ReviewTimeline, SceneComposition, ScriptScene } from '../records'
 import { layoutFrameAt } from './frame-layers'
 import { reviewLayout } from './frame-layout'
@@ -151,7 +151,7 @@ function heldFrames(view: ReviewTimeline): number[] {
 
 function restOf({ id, durationInFrames }: TimelineItem, { keyframes }: ReviewTimeline): number {
   const container = keyframes.find((entry) => entry.itemId === id)
-  return restingFrame(container, durationInFrames) ?? Math.floor(durationInFrames / 2)
+  return stillFrameOf(container, durationInFrames) ?? Math.floor(durationInFrames / 2)
 }
 
 /** Words that hang on one layer read as one. */

@@ -56,7 +56,7 @@ export interface MediaDraw {
 }
 
 /** A texture as large as the frame, in its place. */
-export function wholeFrame({ width, height }: Size): MediaDraw {
+export function frameSizedDraw({ width, height }: Size): MediaDraw {
   return { outputWidth: width, outputHeight: height, destRect: { x: 0, y: 0, width, height } }
 }
 

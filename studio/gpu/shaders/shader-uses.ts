@@ -1,6 +1,6 @@
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
-import { CompositionNavigationStore, heldTimelines, resolveTimeline } from '@/document/core/navigation-store'
+import { CompositionNavigationStore, currentTimeline, heldTimelines } from '@/document/core/navigation-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { CompositionSnapshot, CustomShaderDefinition, EffectValues } from '@/document/records'
 import { effectTypeOfShader, shaderIdOfEffectType } from '@/document/values/custom-shader'
@@ -91,7 +91,7 @@ function everyTimeline(): CompositionSnapshot[] {
     ...heldTimelines(trail).map(({ compositionId }) => compositionId),
     ...CompositionsStore.getState().compositions.map(({ id }) => id),
   ])
-  return [...ids].flatMap((id) => resolveTimeline(id) ?? [])
+  return [...ids].flatMap((id) => currentTimeline(id) ?? [])
 }
 
 function placeOf(compositionId: string | null): { compositionId?: string } {

@@ -1,5 +1,6 @@
+import { DEFAULT_LAYER_3D } from '@/animation/values/evaluate-item'
 import { IDENTITY4, type Vector3 } from '@/base/matrix4'
-import { cameraFor, DEFAULT_LAYER_3D, lookAt } from '@/scene3d/math/layer-model'
+import { cameraFor, lookAt } from '@/scene3d/math/layer-model'
 import { projectPoint } from '@/scene3d/math/projection'
 import {
   axisDragDistance,

@@ -26,7 +26,7 @@ import { ensureLocalModelsReady, isLocalModelReady, localModelsProblem } from '.
 import { embedCaptions, forgetCaptionVectors } from '../search/caption-vectors'
 import { describeFrame, startDescriptions } from './describe-frame'
 import { extractPalette } from './frame-palette'
-import { encodeFrame, encodeThumbnail } from './frame-picture'
+import { encodeFrame, encodeSceneThumbnail } from './frame-picture'
 
 export type AnalysisProgress = {
   stage: 'loading-model' | 'analyzing'
@@ -98,7 +98,7 @@ export async function describeMedia(
         return null
       })
       if (!description) continue
-      const thumbnail = await encodeThumbnail(canvas)
+      const thumbnail = await encodeSceneThumbnail(canvas)
       const options = { ...identity, guard }
       const thumbRelPath = await saveCaptionThumbnail(media.id, captions.length, thumbnail, options)
       const speech = speechAround(spoken, time, identity.sampleIntervalSec ?? 0)

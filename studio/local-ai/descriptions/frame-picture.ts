@@ -1,7 +1,7 @@
 import { context2D } from '@/base/canvas-pool'
 import { mapTuple } from '@/base/map-tuple'
+import { THUMBNAIL_SIDE } from '@/storage/library/thumbnail-size'
 
-export const THUMBNAIL_SIDE = 320
 const FRAME_QUALITY = 0.8
 const THUMBNAIL_QUALITY = 0.75
 
@@ -10,7 +10,7 @@ export function encodeFrame(canvas: OffscreenCanvas): Promise<Blob> {
 }
 
 /** Never larger than the picture. */
-export function encodeThumbnail(picture: OffscreenCanvas): Promise<Blob> {
+export function encodeSceneThumbnail(picture: OffscreenCanvas): Promise<Blob> {
   const scale = Math.min(1, THUMBNAIL_SIDE / Math.max(picture.width, picture.height))
   const [width, height] = mapTuple([picture.width, picture.height], (side) =>
     Math.max(1, Math.round(side * scale)),

@@ -6,9 +6,9 @@ import { loadPictureChat, PLAIN_TEXT } from './picture-chat'
 import { DESCRIPTION_PROMPT } from './scene-answer'
 
 /** Tells what a picture shows. */
-export type SceneModel = (picture: Blob) => Promise<string>
+export type PictureDescriber = (picture: Blob) => Promise<string>
 
-export async function loadSceneModel(post: (report: ModelLoadReport) => void): Promise<SceneModel> {
+export async function loadSceneModel(post: (report: ModelLoadReport) => void): Promise<PictureDescriber> {
   const { library, model, options, readText } = await configureLocalModelLoading('lfm')
   const { onProgress, finish } = reportModelLoading('lfm', post)
   const device = halfFloatBackend()

@@ -3,11 +3,11 @@ import { newReason, TextError } from '@/base/text-error'
 import { answerWithModel } from '../models/answer-with-model'
 import type { SceneAnswer, SceneRequest } from './describe-frame'
 import { readSceneAnswer } from './scene-answer'
-import { loadSceneModel, type SceneModel } from './scene-model'
+import { loadSceneModel, type PictureDescriber } from './scene-model'
 
 const log = createLogger('SceneDescriptions')
 
-answerWithModel<SceneModel, SceneRequest, SceneAnswer>(
+answerWithModel<PictureDescriber, SceneRequest, SceneAnswer>(
   'SceneDescriptions',
   (post) =>
     loadSceneModel(post).catch((error) => {

@@ -2,12 +2,13 @@ import { createLogger } from '@/base/logger'
 import { openSourceFrameEvidence } from '@/media/frames/source-stills'
 import { updateMediaCaptions } from '@/storage/library/media-captions'
 import { getMediaMetadataById, showMediaFields } from '@/storage/library/media-lookup'
+import { THUMBNAIL_SIDE } from '@/storage/library/thumbnail-size'
 import {
   captionIdentityOf,
   findCaptionThumbnail,
   saveCaptionThumbnail,
 } from '@/storage/workspace/visual-captions'
-import { encodeThumbnail, THUMBNAIL_SIDE } from '../descriptions/frame-picture'
+import { encodeSceneThumbnail } from '../descriptions/frame-picture'
 import { captionKey, isBeingAnalyzed } from './caption-vectors'
 
 interface ThumbnailRequest {
@@ -62,7 +63,7 @@ async function generateCaptionThumbnail(request: ThumbnailRequest): Promise<stri
     const stills = await openSourceFrameEvidence(mediaId, media.mimeType, THUMBNAIL_SIDE, NEVER)
     try {
       const { canvas } = await stills.frame(Math.max(0, timeSec))
-      const picture = await encodeThumbnail(canvas)
+      const picture = await encodeSceneThumbnail(canvas)
       if (isBeingAnalyzed(mediaId)) return null
       const identity = await captionIdentityOf(mediaId)
       return recordPath(request, await saveCaptionThumbnail(mediaId, captionIndex, picture, identity))

@@ -4,7 +4,7 @@ import { type InferenceRuntime, loadInferenceRuntime, outputOf } from '../models
 import { fetchModelCached, joinProgress, loadModelFile } from '../models/model-files'
 import { decodeTokens, wordsOfTokens } from './parakeet-decoding'
 import { type ParakeetVocabulary, readParakeetVocabulary } from './parakeet-vocabulary'
-import type { SpeechModel } from './recognizer'
+import type { HearingModel } from './recognizer'
 import type { RecognizerAnswer, RecognizerSettings, SpeechProgressEvent } from './recognizer-messages'
 
 const FEATURES = 'nemo128.onnx'
@@ -33,7 +33,7 @@ let hasFailed = false
 export async function loadParakeet(
   _settings: RecognizerSettings,
   post: (answer: RecognizerAnswer) => void,
-): Promise<SpeechModel> {
+): Promise<HearingModel> {
   loaded ??= await loadParts(post).catch((error) => {
     hasFailed = true
     throw error

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import type { MonoChunk } from '@/audio/decode/mono-samples'
 import { decodeTokens, wordsOfTokens } from './parakeet-decoding'
 import { readParakeetVocabulary } from './parakeet-vocabulary'
-import { Recognizer, type SpeechModel } from './recognizer'
+import { type HearingModel, Recognizer } from './recognizer'
 import type { RecognizerAnswer } from './recognizer-messages'
 import { normaliseWordTimes, type WordChunk } from './word-times'
 
@@ -74,7 +74,7 @@ describe('a recogniser', () => {
   })
   const settings = { modelId: 'stand-in', range: { start: 0, end: 20 } }
 
-  async function start(hear: SpeechModel['hear'], load = async () => ({ hear })) {
+  async function start(hear: HearingModel['hear'], load = async () => ({ hear })) {
     const answers: RecognizerAnswer[] = []
     const recognizer = new Recognizer(load, (answer) => answers.push(answer))
     const port = { postMessage: vi.fn(), onmessage: (_: { data: MonoChunk }) => {} }

@@ -5,7 +5,7 @@ import type { RecognizerAnswer, RecognizerRequest, RecognizerSettings } from './
 import { normaliseWordTimes, RecentWords, type WordChunk } from './word-times'
 
 /** A loaded model. */
-export interface SpeechModel {
+export interface HearingModel {
   /** Mono at 16 kHz. */
   hear(samples: Float32Array<ArrayBuffer>): Promise<readonly WordChunk[]>
 }
@@ -17,7 +17,7 @@ const OUT_OF_MEMORY = /memory|allocat|buffer size/i
 
 /** Hears one sound after the other, chunk by chunk, for the worker that owns it. */
 export class Recognizer {
-  private model: SpeechModel | null = null
+  private model: HearingModel | null = null
   private settings: RecognizerSettings | null = null
   private port: MessagePort | null = null
   private waiting: MonoChunk[] = []
@@ -27,7 +27,7 @@ export class Recognizer {
   private loads: Promise<void> = Promise.resolve()
 
   constructor(
-    private readonly load: (settings: RecognizerSettings, post: Post) => Promise<SpeechModel>,
+    private readonly load: (settings: RecognizerSettings, post: Post) => Promise<HearingModel>,
     private readonly post: Post,
   ) {}
 
@@ -91,7 +91,7 @@ export class Recognizer {
 
   private async transcribeAudioChunk(
     { samples, timestamp, isLast }: MonoChunk,
-    model: SpeechModel,
+    model: HearingModel,
     settings: RecognizerSettings,
   ): Promise<void> {
     const duration = samples.length / SAMPLE_RATE

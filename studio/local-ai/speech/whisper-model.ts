@@ -1,7 +1,7 @@
 import type { AutomaticSpeechRecognitionPipeline } from '@huggingface/transformers'
 import { PUBLISHED_MODELS } from '../models/catalogue'
 import { inferenceBackend } from '../models/inference-runtime'
-import type { SpeechModel } from './recognizer'
+import type { HearingModel } from './recognizer'
 import type { RecognizerAnswer, RecognizerSettings } from './recognizer-messages'
 import { loadTransformersLibrary } from './transformers-library'
 import type { WordChunk } from './word-times'
@@ -17,7 +17,7 @@ let loaded: { key: string; recognizer: AutomaticSpeechRecognitionPipeline } | nu
 export async function loadWhisper(
   settings: RecognizerSettings,
   post: (answer: RecognizerAnswer) => void,
-): Promise<SpeechModel> {
+): Promise<HearingModel> {
   const recognizer = await loadRecognizer(settings, post)
   const { isTranslated } = settings
   let language = settings.language?.split('-')[0]

@@ -11,7 +11,7 @@ import type { CursorTrack } from '@/executor/tracking/cursor-track'
 import { requestTracking } from '@/executor/tracking/worker-client'
 import { placeAt } from './reframe-framing'
 import { deadZoneHold, gaussianSmoothPath, simplifyPath } from './reframe-paths'
-import { clipSourceRange, shownSourceFrames } from './tracks-range'
+import { shownRangeOf, shownSourceFrames } from './tracks-range'
 
 export interface CursorZoomInput {
   track: CursorTrack
@@ -52,7 +52,7 @@ export async function zoomOnCursor({
 }: ZoomOnCursorRequest): Promise<CursorZoom> {
   if (clip.type !== 'video') throw new TextError(newReason('errors.zoomVideo'))
   if (clip.isReversed) throw new TextError(newReason('errors.playForwards'))
-  const range = clipSourceRange(clip, canvas.fps)
+  const range = shownRangeOf(clip, canvas.fps)
   const event = log.startEvent('cursor-zoom')
   event.merge({ clipId: clip.id, ...range })
   try {

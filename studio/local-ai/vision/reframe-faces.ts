@@ -10,7 +10,7 @@ import { cutsWithin } from '@/executor/media/shots'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { FramingPath, SubjectSample } from './reframe-framing'
 import { groupFaceRuns, readVisionBoxes, type VisionBoxes } from './tracks-people'
-import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
+import { type ShownRange, shownRangeOf, shownSourceFrames } from './tracks-range'
 
 /** Source frames; `to` is the first one of the next shot. */
 export interface FramedShot extends ReframedShot {
@@ -73,7 +73,7 @@ export async function planFaceFraming(
 ): Promise<FacePlan | null> {
   if (!hasVisionFramework()) return null
   const { fps } = useTimelineStore.getState()
-  const ranges = clips.map((clip) => clipSourceRange(clip, fps))
+  const ranges = clips.map((clip) => shownRangeOf(clip, fps))
   const reads: VisionBoxes[] = []
   try {
     for (const range of ranges) reads.push(...(await readVisionBoxes('faces', range, signal)))
@@ -100,10 +100,7 @@ export async function planFaceFraming(
 }
 
 /** Source frames, in rising order. Clips that lie close together are looked at as one. */
-export async function cutsOfRanges(
-  ranges: readonly ClipSourceRange[],
-  signal: AbortSignal,
-): Promise<number[]> {
+export async function cutsOfRanges(ranges: readonly ShownRange[], signal: AbortSignal): Promise<number[]> {
   const { mediaId, sourceFps } = firstOf(ranges)
   const intervals: [number, number][] = []
   for (const { fromFrame, toFrame } of ranges.toSorted((a, b) => a.fromFrame - b.fromFrame)) {

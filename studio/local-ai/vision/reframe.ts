@@ -14,7 +14,7 @@ import { pictureBarsOf } from './reframe-bars'
 import { cutsOfRanges, type FacePlan, planFaceFraming } from './reframe-faces'
 import { framingKeys, framingPath, type SubjectSample } from './reframe-framing'
 import { trackMotion } from './tracks'
-import { clipSourceRange, shownSourceFrames } from './tracks-range'
+import { shownRangeOf, shownSourceFrames } from './tracks-range'
 
 const log = createLogger('Reframe')
 
@@ -33,8 +33,7 @@ export async function reframeClip(
     const plan = onFaces ? (facePlan ?? (await planFaceFraming([clip], signal))) : null
     const samples = plan?.samples ?? (await subjectSamples(request, signal))
     const isMoving = samples.length > 0
-    const cuts =
-      plan?.cuts ?? (isMoving ? await cutsOfRanges([clipSourceRange(clip, canvas.fps)], signal) : [])
+    const cuts = plan?.cuts ?? (isMoving ? await cutsOfRanges([shownRangeOf(clip, canvas.fps)], signal) : [])
     const picture = await pictureBarsOf(clip, signal)
     const sourceFrames = shownSourceFrames(clip, canvas.fps)
     const source = getItemIntrinsicSize(clip)

@@ -5,11 +5,11 @@ import type { FindEyesRequest } from '@/executor/core/ports'
 import { eyeSamplesFromFaces } from '@/render/layers/eye-samples'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { awaitAppleVisionResult } from './apple-vision'
-import { clipSourceRange, rangeSeconds } from './tracks-range'
+import { rangeSeconds, shownRangeOf } from './tracks-range'
 
 /** Where the eyes of the largest face are, in each frame that Apple Vision read. */
 export async function findEyes({ clip, fps, settings, signal }: FindEyesRequest): Promise<EyeContactRecord> {
-  const range = clipSourceRange(clip, fps)
+  const range = shownRangeOf(clip, fps)
   const { mediaId, sourceFps } = range
   const media = MediaLibraryStore.getState().mediaById[mediaId]
   if (!media?.width || !media.height) throw new TextError(newReason('errors.pictureSize'))

@@ -8,7 +8,7 @@ import { landmarkJob } from '@/document/values/landmarks'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { VisionBox, VisionFace, VisionFrame, VisionJoint } from '@/storage/workspace/vision-format'
 import { awaitAppleVisionResult } from './apple-vision'
-import { type ClipSourceRange, rangeSeconds } from './tracks-range'
+import { rangeSeconds, type ShownRange } from './tracks-range'
 
 /** Its centre and size, in px of the source, and degrees. */
 export interface FoundBox extends Point, Size {
@@ -38,7 +38,7 @@ const FURTHEST_STEP = 0.7
 /** The faces or hands on the frames of a range. */
 export async function readVisionBoxes(
   kind: 'faces' | 'hands',
-  range: ClipSourceRange,
+  range: ShownRange,
   signal?: AbortSignal,
 ): Promise<VisionBoxes[]> {
   const { mediaId, fromFrame, toFrame, sourceFps } = range

@@ -5,7 +5,7 @@ import { clipSourceTiming } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
 
 /** What a clip shows of its medium. */
-export interface ClipSourceRange {
+export interface ShownRange {
   mediaId: string
   sourceFps: number
   /** Source frames, as `toFrame`, which is the first one left out. */
@@ -19,12 +19,12 @@ export function shownSourceFrames(clip: TimelineItem, fps: number): number[] {
 }
 
 /** Of the timeline frames from `from` to before `to`, as far as the clip has them. */
-export function clipSourceRange(
+export function shownRangeOf(
   clip: TimelineItem,
   fps: number,
   from = clip.from,
   to = clip.from + clip.durationInFrames,
-): ClipSourceRange {
+): ShownRange {
   const { mediaId, type } = clip
   if (type !== 'video' || !mediaId) throw new TextError(newReason('errors.trackVideo'))
   const frames = shownSourceFrames(clip, fps).slice(
@@ -39,7 +39,7 @@ export function clipSourceRange(
   return { mediaId, sourceFps: clipSourceTiming(clip).sourceFps ?? fps, fromFrame: first, toFrame: last + 1 }
 }
 
-export function rangeSeconds({ fromFrame, toFrame, sourceFps }: ClipSourceRange): {
+export function rangeSeconds({ fromFrame, toFrame, sourceFps }: ShownRange): {
   start: number
   end: number
 } {

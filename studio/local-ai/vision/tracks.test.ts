@@ -4,7 +4,7 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project, TimelineItem } from '@/document/records'
 import { regionToTrackTarget } from './tracks'
 import { groupFaceRuns, handBoxFromJoints } from './tracks-people'
-import { clipSourceRange } from './tracks-range'
+import { shownRangeOf } from './tracks-range'
 
 const transform = { x: 0, y: 0, width: 960, height: 540, rotation: 0, opacity: 1 }
 const clip = makeClip('clip', 'V1', 100, 400, {
@@ -49,9 +49,9 @@ describe('regions drawn on the canvas', () => {
 
 it('finds the source frames of a part of a clip', () => {
   const reversed = { ...clip, isReversed: true } as TimelineItem
-  expect(clipSourceRange(clip, 30)).toMatchObject({ fromFrame: 60, toFrame: 360 })
-  expect(clipSourceRange(clip, 30, 110, 120)).toMatchObject({ fromFrame: 70, toFrame: 80 })
-  expect(clipSourceRange(reversed, 30, 100, 110)).toMatchObject({
+  expect(shownRangeOf(clip, 30)).toMatchObject({ fromFrame: 60, toFrame: 360 })
+  expect(shownRangeOf(clip, 30, 110, 120)).toMatchObject({ fromFrame: 70, toFrame: 80 })
+  expect(shownRangeOf(reversed, 30, 100, 110)).toMatchObject({
     fromFrame: 350,
     toFrame: 360,
   })

@@ -20,7 +20,7 @@ import { readMatteChunk, readStoredMatte } from '@/media/frames/stored-mattes'
 import { matteFrameIndex } from '@/storage/workspace/vision-format'
 import { matteBounds } from './fill-hole'
 import { boxAround, groupFaceRuns, pictureSizeOf, readVisionBoxes } from './tracks-people'
-import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
+import { type ShownRange, shownRangeOf, shownSourceFrames } from './tracks-range'
 
 interface Found extends Pick<MotionTrack, 'sourceWidth' | 'sourceHeight'> {
   samples: MotionTrackSample[]
@@ -33,7 +33,7 @@ const log = createLogger('MotionTracks')
 /** Follows a region of a clip's picture, up to where it is lost. */
 export async function trackMotion(request: TrackMotionRequest): Promise<MotionTrack> {
   const { clip, kind, fromFrame, toFrame, fps, label } = request
-  const range = clipSourceRange(clip, fps, fromFrame, toFrame)
+  const range = shownRangeOf(clip, fps, fromFrame, toFrame)
   const event = log.startEvent('motion-track')
   event.merge({ clipId: clip.id, kind, ...range })
   try {
@@ -69,7 +69,7 @@ export async function trackEveryFace({
   if (!hasVisionFramework()) {
     throw new TextError(newReason('errors.trackFaces'))
   }
-  const range = clipSourceRange(clip, fps)
+  const range = shownRangeOf(clip, fps)
   const event = log.startEvent('motion-track-every-face')
   event.merge({ clipId: clip.id, ...range })
   try {
@@ -112,7 +112,7 @@ export function regionToTrackTarget(
   return { kind: kind === 'point' ? 'object' : kind, ...boxAround(corners) }
 }
 
-async function findSamples(request: TrackMotionRequest, range: ClipSourceRange): Promise<Found> {
+async function findSamples(request: TrackMotionRequest, range: ShownRange): Promise<Found> {
   const { clip, kind, region, fps, signal = new AbortController().signal, onProgress } = request
   if (region) {
     const firstFrame = Math.max(clip.from, request.fromFrame ?? clip.from)
@@ -132,7 +132,7 @@ async function findSamples(request: TrackMotionRequest, range: ClipSourceRange):
 async function trackBothWays(
   region: TrackTarget,
   at: number,
-  range: ClipSourceRange,
+  range: ShownRange,
   signal: AbortSignal,
   onProgress?: (share: number) => void,
 ): Promise<Omit<Found, 'method'>> {
@@ -154,7 +154,7 @@ async function trackBothWays(
 function asShown(
   samples: readonly MotionTrackSample[],
   { stabilization: after }: TimelineItem,
-  { sourceFps }: ClipSourceRange,
+  { sourceFps }: ShownRange,
 ): MotionTrackSample[] {
   return steadySamples(samples, { before: undefined, after, sourceFps })
 }
@@ -167,7 +167,7 @@ function knowLean(samples: readonly MotionTrackSample[]): boolean {
 async function trackFromCutOut(
   clip: TimelineItem,
   fps: number,
-  { fromFrame, toFrame, sourceFps }: ClipSourceRange,
+  { fromFrame, toFrame, sourceFps }: ShownRange,
   { signal, onProgress }: { signal?: AbortSignal; onProgress?(share: number): void },
 ): Promise<Omit<Found, 'method'>> {
   const job = segmentationJobFor(clip, fps)

@@ -30,14 +30,14 @@ export interface SerializedAudioChunk {
   buffers: ArrayBuffer[]
 }
 
-export interface SynthesisAnswer {
+export interface TtsAnswer {
   status: 'completed'
   textChunkCount: number
   audioChunks: SerializedAudioChunk[]
 }
 
 type TtsResult =
-  | SynthesisAnswer
+  | TtsAnswer
   | { status: 'ready' }
   | { status: 'learnt'; promptAudioCodes: CodeFrame[] }
   | { status: 'disposed' }

@@ -13,7 +13,7 @@ import {
   CLIENT_SOURCE,
   MODEL_STORE_KEY,
   type SerializedAudioChunk,
-  type SynthesisAnswer,
+  type TtsAnswer,
   type TtsAnswerMessage,
   type TtsRequestMessage,
 } from './tts-messages'
@@ -82,7 +82,7 @@ export async function generateCloneSpeechFile({
   promptAudioCodes?: readonly CodeFrame[]
 } & SpeechOptions): Promise<SpeechFile> {
   const message = { action: 'synthesize', text, voiceName: voice, promptAudioCodes } as const
-  const { audioChunks } = (await request(message, options)) as SynthesisAnswer
+  const { audioChunks } = (await request(message, options)) as TtsAnswer
   const { channels, sampleRate } = mergeSpeechChunks(audioChunks)
   const samples = mixToMono(channels)
   if (samples.length === 0) throw new TextError(newReason('errors.speechNoText'))

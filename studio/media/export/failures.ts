@@ -9,6 +9,6 @@ export function exportFailure(error: unknown): unknown {
 }
 
 /** Also of a worker. */
-export function isDiskFull(error: unknown): boolean {
+export function endedOnFullDisk(error: unknown): boolean {
   return error instanceof TextError && error.key === FULL_DISK
 }

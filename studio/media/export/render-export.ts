@@ -12,7 +12,7 @@ import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import type { ExportComposition, RenderResult, RenderSettings } from '../records'
 import { CANCEL_TIMEOUT_MS, createSessionScopedWorker } from '../workers/session-worker'
 import type { ExportReply, ExportRequest } from './export-worker'
-import { isDiskFull } from './failures'
+import { endedOnFullDisk } from './failures'
 import { serveGraphicFrames } from './graphic-frame-port'
 import { discardExportOutput, holdExportOutputLock } from './output'
 import { playedTimelines } from './played-timelines'
@@ -77,7 +77,7 @@ export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   } catch (error) {
     if (signal.aborted) throw isAbortError(error) ? error : new DOMException('Render cancelled', 'AbortError')
     scope.assertCurrent()
-    if (isDiskFull(error)) throw error
+    if (endedOnFullDisk(error)) throw error
     const fallbackReason = reasonOf(error).message.replace(MAIN_THREAD_REFUSAL, '')
     log.warn('The export continues on the page', { fallbackReason })
     const render = exportMode === 'audio' ? renderAudioOnly : renderComposition

@@ -6,7 +6,7 @@ import {
   buildTargetIndices,
   countFrames,
   type FrameWish,
-  inOrder,
+  sortedIndices,
 } from './target-frames'
 
 /** How the frames of a file are got at; each way stands in for the one before. */
@@ -49,7 +49,7 @@ export function createExtraction(
   earlierTargets: readonly number[] = [],
 ): Extraction {
   const total = countFrames(request.duration)
-  const targets = inOrder([...targetsOf(request), ...earlierTargets])
+  const targets = sortedIndices([...targetsOf(request), ...earlierTargets])
   const plan = {
     mediaId,
     targetFrames: targets.length,

@@ -24,7 +24,7 @@ import {
   storePicture,
 } from './stored-strips'
 import { makeFrame, releaseFrame, StripMemory } from './strip-memory'
-import { buildTargetIndices, countFrames, type FrameRange, inOrder } from './target-frames'
+import { buildTargetIndices, countFrames, type StripRange, sortedIndices } from './target-frames'
 import { extractFramesFromVideoElement } from './video-element-frames'
 
 interface StripOptions {
@@ -66,7 +66,7 @@ export const filmstripService = {
     src: string,
     duration: number,
     onProgress?: (percent: number) => void,
-    priority?: FrameRange | null,
+    priority?: StripRange | null,
     options: StripOptions = {},
   ): Promise<Filmstrip> {
     const medium = mediumOf(mediaId)
@@ -143,7 +143,7 @@ export const filmstripService = {
   /** Their pictures in storage have changed. */
   async refreshFrames(mediaId: string, indices: readonly number[]): Promise<void> {
     const medium = mediumOf(mediaId)
-    const wanted = inOrder(indices.filter((index) => Number.isInteger(index) && index >= 0))
+    const wanted = sortedIndices(indices.filter((index) => Number.isInteger(index) && index >= 0))
     const pictures = await Promise.all(wanted.map((index) => readStoredPicture(mediaId, index)))
     const fresh = wanted.flatMap((index, at) => (pictures[at] ? [makeFrame(index, pictures[at])] : []))
     const strip = strips.get(mediaId)
@@ -235,7 +235,7 @@ function joinExtraction(running: Extraction, request: StripRequest): void {
     running.request.onProgress = request.onProgress
   } else if (isSameFile && areByIndex && !isPriorityOnly) {
     running.request.onProgress = request.onProgress
-    running.targets = inOrder([...running.targets, ...targets])
+    running.targets = sortedIndices([...running.targets, ...targets])
   } else {
     leave(running, 'aborted')
     startExtraction(running.mediaId, request, running.frames, isSameFile ? running.targets : [])

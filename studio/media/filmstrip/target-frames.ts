@@ -1,12 +1,12 @@
 /** Frames of a filmstrip are numbered by the second of the source that they show. */
-export interface FrameRange {
+export interface StripRange {
   startIndex: number
   /** Exclusive. */
   endIndex: number
 }
 
 export interface FrameWish {
-  priority?: FrameRange | null
+  priority?: StripRange | null
   /** How many frames all in all. */
   targetFrameCount?: number
   /** Exactly these instead. */
@@ -23,7 +23,7 @@ export function countFrames(durationSeconds: number): number {
 }
 
 /** What is on screen; of a long stretch some of it. */
-export function buildPriorityIndices(total: number, range: FrameRange | null | undefined): number[] {
+export function buildPriorityIndices(total: number, range: StripRange | null | undefined): number[] {
   if (!range || total <= 0) return []
   const start = Math.min(Math.max(0, Math.floor(range.startIndex)), total - 1)
   const end = Math.max(start + 1, Math.min(total, Math.ceil(range.endIndex)))
@@ -42,7 +42,7 @@ export function backgroundStride(total: number): number {
 export function buildTargetIndices(total: number, wish: FrameWish): number[] {
   if (total <= 0) return []
   const wanted = (wish.targetFrameIndices ?? []).filter((index) => index >= 0 && index < total)
-  if (wanted.length > 0) return inOrder(wanted.map(Math.floor))
+  if (wanted.length > 0) return sortedIndices(wanted.map(Math.floor))
   const stride = backgroundStride(total)
   const budget = Math.min(total, wish.targetFrameCount ?? Math.ceil(total / stride))
   if (total <= SHORT_STRIP_FRAMES || budget >= total)
@@ -52,9 +52,9 @@ export function buildTargetIndices(total: number, wish: FrameWish): number[] {
   for (let index = 0; index < total; index += stride) if (!chosen.has(index)) spread.push(index)
   const missing = Math.min(spread.length, Math.max(0, budget - chosen.size))
   for (let at = 0; at < missing; at++) chosen.add(spread[Math.floor((at * spread.length) / missing)]!)
-  return inOrder(chosen)
+  return sortedIndices(chosen)
 }
 
-export function inOrder(indices: Iterable<number>): number[] {
+export function sortedIndices(indices: Iterable<number>): number[] {
   return [...new Set(indices)].sort((a, b) => a - b)
 }

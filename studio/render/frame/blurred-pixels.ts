@@ -3,8 +3,8 @@ import { context2D } from '@/base/canvas-pool'
 import { boundsOfPoints, type Matrix2D, type Point, type Rect, type Size } from '@/base/geometry'
 import { partAround } from '../layers/frame-part'
 import { type BlurSamples, quadMatrix, withBlurSamples } from '../layers/motion-blur'
-import type { ItemDrawRequest, LayerPixels } from '../records'
-import { BRIGHTEST, COVERED, LIGHT } from './light-mixing'
+import type { LayerDrawRequest, LayerPixels } from '../records'
+import { BRIGHTEST, COVERED, LIGHT_OF_CODE } from './light-mixing'
 
 /** Premultiplied light, with a clear pixel all around that keeps the edges smooth. */
 interface LightPicture extends Size {
@@ -15,7 +15,7 @@ interface LightPicture extends Size {
 const SAME = 1e-6
 
 /** A moving layer over the open shutter, as light adds up; null for one that stands still. */
-export async function blurredPixels(request: ItemDrawRequest): Promise<Omit<LayerPixels, 'look'> | null> {
+export async function blurredPixels(request: LayerDrawRequest): Promise<Omit<LayerPixels, 'look'> | null> {
   const { uploadPool, canvasSettings: frame } = request.rctx
   const inMemory = { ...request, rctx: { ...request.rctx, canvasPool: uploadPool } }
   const blurred = { part: partAround({ x: 0, y: 0, width: 0, height: 0 }, frame), sum: new Float32Array(0) }
@@ -103,9 +103,9 @@ function lightPictureOf(canvas: OffscreenCanvas, colorSpace: PredefinedColorSpac
     for (let x = 0, to = ((y + 1) * (width + 2) + 1) * 4; x < width; x++, from += 4, to += 4) {
       const alpha = data[from + 3]! / 255
       if (alpha === 0) continue
-      light[to] = LIGHT[data[from]!]! * alpha
-      light[to + 1] = LIGHT[data[from + 1]!]! * alpha
-      light[to + 2] = LIGHT[data[from + 2]!]! * alpha
+      light[to] = LIGHT_OF_CODE[data[from]!]! * alpha
+      light[to + 1] = LIGHT_OF_CODE[data[from + 1]!]! * alpha
+      light[to + 2] = LIGHT_OF_CODE[data[from + 2]!]! * alpha
       light[to + 3] = BRIGHTEST * alpha
     }
   }

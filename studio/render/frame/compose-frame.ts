@@ -9,8 +9,8 @@ import { resolveLayerRenderRequest } from '../layers/layer-task'
 import type { LayerResult, LayerStack, RenderContext } from '../records'
 import { CanvasComposition } from './canvas-composition'
 import { EncodedComposition } from './encoded-composition'
+import { drawPlainLayer, type FrameStep, isPlainLayer, renderFrameStep } from './frame-steps'
 import { type LayerComposition, releaseLayerResult } from './layer-composition'
-import { drawPlainLayer, isPlainLayer, type LayerTask, renderTask } from './layer-tasks'
 import { holdsHalfFloats, LinearComposition } from './linear-composition'
 import { drawInMemory } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
@@ -27,7 +27,7 @@ const log = createLogger('FrameComposition')
 export interface FrameToCompose {
   stack: LayerStack
   /** The bottom one first. */
-  tasks: readonly LayerTask[]
+  steps: readonly FrameStep[]
   /** Lies behind them all. */
   background?: RgbaUnit | null
 }
@@ -40,13 +40,13 @@ class CompositionError extends Error {}
  * blend mode that canvases lack. The caller releases the composition; without one nothing had to be mixed.
  */
 export async function composeFrameLayers(
-  { stack, tasks, background }: FrameToCompose,
+  { stack, steps, background }: FrameToCompose,
   target: Canvas2D,
 ): Promise<LayerComposition | null> {
-  const [lowest, ...above] = tasks
+  const [lowest, ...above] = steps
   const isCovered =
     lowest?.type === 'item' && (await isFullyOccludingItem(lowest.item, lowest.trackOrder, stack))
-  const frame = { stack, tasks, background: isCovered ? null : background }
+  const frame = { stack, steps, background: isCovered ? null : background }
   const isStraight =
     !frame.background && (!lowest || isPlainLayer(lowest, stack)) && holdsItsLight(target, stack)
   const isSmallerPhoto =
@@ -56,7 +56,7 @@ export async function composeFrameLayers(
     if (lowest) await timed(lowest, stack.rctx, () => drawPlainLayer(target, lowest, stack))
     return null
   }
-  if (await drawInMemory(target, tasks, background, stack)) return null
+  if (await drawInMemory(target, steps, background, stack)) return null
   const part = isStraight && isCovered && above.length > 0 ? touchedPart(above, stack) : null
   try {
     return await compose(frame, await openComposition(frame, part), target)
@@ -69,7 +69,7 @@ export async function composeFrameLayers(
 
 /** The same without a canvas; null where light isn't mixed on the GPU, or it failed. The caller releases it. */
 export async function composeAsLight(
-  { stack, tasks }: FrameToCompose,
+  { stack, steps }: FrameToCompose,
   /** All that they cover, where that is known. */
   part: Rect | null = null,
 ): Promise<LinearComposition | null> {
@@ -77,7 +77,7 @@ export async function composeAsLight(
   if (!gpu.ensureLinear() || !gpu.linear) return null
   const composition = new LinearComposition(gpu.linear, stack.rctx, stack.frame, part)
   try {
-    await compose({ stack, tasks }, composition, null)
+    await compose({ stack, steps }, composition, null)
     return composition
   } catch (error) {
     if (!(error instanceof CompositionError)) throw error
@@ -86,7 +86,7 @@ export async function composeAsLight(
 }
 
 async function compose(
-  { stack, tasks, background }: FrameToCompose,
+  { stack, steps, background }: FrameToCompose,
   composition: LayerComposition,
   target: Canvas2D | null,
 ): Promise<LayerComposition> {
@@ -95,9 +95,9 @@ async function compose(
   const part = composition instanceof LinearComposition ? composition.part : null
   const failed = (cause: unknown) =>
     isOnGpu ? new CompositionError('The layers could not be composed on the GPU', { cause }) : cause
-  const onGpu = (step: () => void) => {
+  const onGpu = (draw: () => void) => {
     try {
-      step()
+      draw()
     } catch (error) {
       throw failed(error)
     }
@@ -114,13 +114,13 @@ async function compose(
   }
   try {
     if (background) onGpu(() => composition.fill(background))
-    await renderInOrder<LayerTask, LayerResult | null>(tasks, LOOK_AHEAD, {
-      isDirect: (task) =>
-        readsBelow(task) || (composition instanceof CanvasComposition && isPlainLayer(task, stack)),
-      async drawDirect(task) {
-        if (!readsBelow(task) && composition instanceof CanvasComposition) {
+    await renderInOrder<FrameStep, LayerResult | null>(steps, LOOK_AHEAD, {
+      isDirect: (step) =>
+        readsBelow(step) || (composition instanceof CanvasComposition && isPlainLayer(step, stack)),
+      async drawDirect(step) {
+        if (!readsBelow(step) && composition instanceof CanvasComposition) {
           const { context } = composition
-          await timed(task, rctx, () => drawPlainLayer(context, task, stack))
+          await timed(step, rctx, () => drawPlainLayer(context, step, stack))
           return
         }
         const below = rctx.canvasPool.acquire(rctx.canvasSettings)
@@ -128,16 +128,16 @@ async function compose(
           if (rctx.graphicBackground) below.ctx.drawImage(rctx.graphicBackground, 0, 0)
           await drawOnto(below.ctx)
           const inner = { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }
-          add(await timed(task, rctx, () => renderTask(task, inner, isOnGpu)))
+          add(await timed(step, rctx, () => renderFrameStep(step, inner, isOnGpu)))
         } finally {
           rctx.canvasPool.release(below.canvas)
         }
       },
-      async renderIsolated(task) {
-        if (!part || !target || task !== tasks[0]) {
-          return timed(task, rctx, () => renderTask(task, stack, isOnGpu))
+      async renderIsolated(step) {
+        if (!part || !target || step !== steps[0]) {
+          return timed(step, rctx, () => renderFrameStep(step, stack, isOnGpu))
         }
-        const below = await composeFrameLayers({ stack, tasks: [task] }, target)
+        const below = await composeFrameLayers({ stack, steps: [step] }, target)
         below?.release()
         return takePart(target, part, rctx)
       },
@@ -166,7 +166,7 @@ function clear(target: Canvas2D, { rctx: { canvasSettings } }: LayerStack): void
 }
 
 async function timed<Result>(
-  task: LayerTask,
+  step: FrameStep,
   { reportSlowTask }: RenderContext,
   work: () => Promise<Result>,
 ): Promise<Result> {
@@ -174,18 +174,18 @@ async function timed<Result>(
   const result = await work()
   const ms = Math.round((performance.now() - start) * 100) / 100
   if (!reportSlowTask || ms < SLOW_TASK_MS) return result
-  if (task.type === 'transition') reportSlowTask({ id: task.transition.transition.id, kind: task.type, ms })
-  else if (task.type === 'scene3d') reportSlowTask({ id: lastOf(task.run.members).id, kind: task.type, ms })
-  else reportSlowTask({ id: task.item.id, kind: task.item.type, ms })
+  if (step.type === 'transition') reportSlowTask({ id: step.transition.transition.id, kind: step.type, ms })
+  else if (step.type === 'scene3d') reportSlowTask({ id: lastOf(step.run.members).id, kind: step.type, ms })
+  else reportSlowTask({ id: step.item.id, kind: step.item.type, ms })
   return result
 }
 
-function readsBelow(task: LayerTask): boolean {
-  return task.type === 'frosted' || (task.type === 'item' && task.readsBelow)
+function readsBelow(step: FrameStep): boolean {
+  return step.type === 'frosted' || (step.type === 'item' && step.readsBelow)
 }
 
 async function openComposition(
-  { stack, tasks }: FrameToCompose,
+  { stack, steps }: FrameToCompose,
   /** All that lies above the lowest layer. */
   part: Rect | null,
 ): Promise<LayerComposition> {
@@ -194,8 +194,8 @@ async function openComposition(
   const isLinear = colorBlending === 'linear'
   const needsGpu =
     isLinear ||
-    tasks.some((task) => blendsUnlikeCanvases(task, stack)) ||
-    (await Promise.all(tasks.map((task) => isPhotoMadeSmaller(task, stack)))).includes(true)
+    steps.some((step) => blendsUnlikeCanvases(step, stack)) ||
+    (await Promise.all(steps.map((step) => isPhotoMadeSmaller(step, stack)))).includes(true)
   const effects = needsGpu ? await rctx.effectsPipeline() : null
   const largest = effects?.getDevice().limits.maxTextureDimension2D ?? 0
   if (Math.max(width, height) > largest) return new CanvasComposition(rctx)
@@ -215,9 +215,9 @@ function holdsItsLight(target: Canvas2D, { rctx }: LayerStack): boolean {
 }
 
 /** Canvases on a graphics card blur it below half its size, and films are drawn as sharply as the GPU does. */
-async function isPhotoMadeSmaller(task: LayerTask, stack: LayerStack): Promise<boolean> {
-  if (task.type !== 'item' || task.item.type !== 'image') return false
-  const { item, transform } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+async function isPhotoMadeSmaller(step: FrameStep, stack: LayerStack): Promise<boolean> {
+  if (step.type !== 'item' || step.item.type !== 'image') return false
+  const { item, transform } = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   const picture = await stack.rctx.ensureImageItemReady(item)
   if (!picture || picture.animation) return false
   const { width, height } = picture.still
@@ -225,8 +225,8 @@ async function isPhotoMadeSmaller(task: LayerTask, stack: LayerStack): Promise<b
   return mediaRect.width < width || mediaRect.height < height
 }
 
-function blendsUnlikeCanvases(task: LayerTask, stack: LayerStack): boolean {
-  if (task.type === 'transition') return transitionSideBlends(task.transition, stack) !== null
-  if (task.type !== 'item' || task.blendMode === 'normal') return false
-  return canvasBlendOperation(task.blendMode) !== task.blendMode
+function blendsUnlikeCanvases(step: FrameStep, stack: LayerStack): boolean {
+  if (step.type === 'transition') return transitionSideBlends(step.transition, stack) !== null
+  if (step.type !== 'item' || step.blendMode === 'normal') return false
+  return canvasBlendOperation(step.blendMode) !== step.blendMode
 }

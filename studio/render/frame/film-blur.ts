@@ -12,7 +12,7 @@ import {
 } from '@/media/export/bt709-frame'
 import { emptyPlane, scalePlane } from '@/media/frames/plane-scaling'
 import { LIGHT_BEYOND, ZERO } from './film-mixing'
-import { CODES } from './light-mixing'
+import { CODE_OF_LIGHT } from './light-mixing'
 
 /** Pixels; narrower falloffs would show the steps in which light is gathered. */
 const SMALLEST_SIGMA = 2.5
@@ -45,9 +45,9 @@ export function blurFilm(
   const [luma, cb, cr] = [emptyPlane(small), emptyPlane(small), emptyPlane(small)]
   for (let at = 0; at < reds!.length; at++) {
     const to = Math.floor(at / small.width) * luma.stride + (at % small.width)
-    const red = CODES[reds![at]! | 0]! * CODE
-    const blue = CODES[blues![at]! | 0]! * CODE
-    const grey = RED_LUMA * red + GREEN_LUMA * CODES[greens![at]! | 0]! * CODE + BLUE_LUMA * blue
+    const red = CODE_OF_LIGHT[reds![at]! | 0]! * CODE
+    const blue = CODE_OF_LIGHT[blues![at]! | 0]! * CODE
+    const grey = RED_LUMA * red + GREEN_LUMA * CODE_OF_LIGHT[greens![at]! | 0]! * CODE + BLUE_LUMA * blue
     luma.data[to] = 16.5 + (grey * 219) / 255
     cb.data[to] = 128.5 + ((blue - grey) * 224) / (510 * (1 - BLUE_LUMA))
     cr.data[to] = 128.5 + ((red - grey) * 224) / (510 * (1 - RED_LUMA))

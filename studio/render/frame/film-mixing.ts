@@ -14,14 +14,14 @@ import {
   RED_LUMA,
   RED_OF_CR,
 } from '@/media/export/bt709-frame'
-import { CODES, LIGHT, lightMixer } from './light-mixing'
+import { CODE_OF_LIGHT, LIGHT_OF_CODE, lightMixer } from './light-mixing'
 
 /** Planes hold colours that lie beyond black and white, by less than this. */
 const BEYOND = 320
 export const ZERO = BEYOND + 0.5
 /** By a level that counts from `ZERO`. */
 export const LIGHT_BEYOND = Float32Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
-  return LIGHT[Math.min(255, Math.max(0, at - BEYOND))]!
+  return LIGHT_OF_CODE[Math.min(255, Math.max(0, at - BEYOND))]!
 })
 /** The codes of such levels, as the second and the first byte of a pair. */
 const ABOVE = Uint16Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
@@ -163,8 +163,8 @@ function pairOf(below: number, above: number): number {
 
 /** In 1/256 of a code. */
 function mixPair(pair: number, share: number): number {
-  const dark = LIGHT[pair >> 8]!
-  return CODES[(dark + (LIGHT[pair & 255]! - dark) * share) | 0]!
+  const dark = LIGHT_OF_CODE[pair >> 8]!
+  return CODE_OF_LIGHT[(dark + (LIGHT_OF_CODE[pair & 255]! - dark) * share) | 0]!
 }
 
 function wholeLevels(levels: Float64Array, start = 0): Int32Array {

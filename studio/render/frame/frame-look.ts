@@ -9,16 +9,16 @@ import { layerTraits } from '../layers/layer-traits'
 import { masksWhileDrawing } from '../layers/pinned-quad'
 import { holdsStill } from '../layers/styled-item'
 import { lookOf, numberOf } from '../layers/surface-cache'
-import type { ItemDrawRequest, LayerStack } from '../records'
+import type { LayerDrawRequest, LayerStack } from '../records'
 import type { FrameToCompose } from './compose-frame'
-import { type LayerTask, planLayerTasks } from './layer-tasks'
+import { type FrameStep, planFrameSteps } from './frame-steps'
 import { openNestedStack } from './nested-stack'
 
 /** Equal for frames that show the same, as long as titles and photos stand still; null where something may move. */
-export async function frameLook({ stack, tasks, background }: FrameToCompose): Promise<string | null> {
+export async function frameLook({ stack, steps, background }: FrameToCompose): Promise<string | null> {
   const looks = [JSON.stringify(background)]
-  for (const task of tasks) {
-    const look = await taskLook(task, stack)
+  for (const step of steps) {
+    const look = await stepLook(step, stack)
     if (look === null) return null
     looks.push(look)
   }
@@ -26,26 +26,26 @@ export async function frameLook({ stack, tasks, background }: FrameToCompose): P
 }
 
 /** The same for one layer. */
-export async function taskLook(task: LayerTask, stack: LayerStack): Promise<string | null> {
-  if (task.type !== 'item' || task.readsBelow || task.blendMode === 'dancing-dissolve') return null
-  const { type } = task.item
+export async function stepLook(step: FrameStep, stack: LayerStack): Promise<string | null> {
+  if (step.type !== 'item' || step.readsBelow || step.blendMode === 'dancing-dissolve') return null
+  const { type } = step.item
   const isStillKind = type === 'image' || type === 'text' || type === 'shape' || type === 'subtitle'
   if (!isStillKind && type !== 'composition') return null
   const { rctx } = stack
-  const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+  const request = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   const { item, transform, effects, masks, renderFrame } = request
   const cuts = masks.map((mask) => mask.look)
   const traits = layerTraits(item, rctx, effects)
   if (cuts.includes(null) || hasAny(traits, ['reads', 'moves', 'smears', 'plays'])) return null
-  const options = { collapsedLayers: task.collapsedLayers }
+  const options = { collapsedLayers: step.collapsedLayers }
   const look = await layerLook(
     buildItemDrawRequest(item, transform, renderFrame, rctx, { masksAbove: masks, options }),
   )
-  return look && JSON.stringify([look, transform.opacity, task.blendMode, effects.map(numberOf), cuts])
+  return look && JSON.stringify([look, transform.opacity, step.blendMode, effects.map(numberOf), cuts])
 }
 
 /** Equal for layers that look the same, opacity aside; null for one that changes on every frame. */
-export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
+export async function layerLook(draw: LayerDrawRequest): Promise<string | null> {
   const { item, transform, rctx } = draw
   const { width, height, logicalWidth, logicalHeight } = rctx.canvasSettings
   const isCutWhileDrawn = draw.masksAbove.length > 0 && masksWhileDrawing(item)
@@ -58,7 +58,7 @@ export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
 }
 
 /** What a layer shows beside its own record. */
-async function contentLook(draw: ItemDrawRequest): Promise<string | null> {
+async function contentLook(draw: LayerDrawRequest): Promise<string | null> {
   const { item, frame, rctx } = draw
   if (item.type === 'composition') return compoundLook(draw, item)
   if (item.type === 'subtitle')
@@ -67,7 +67,7 @@ async function contentLook(draw: ItemDrawRequest): Promise<string | null> {
 }
 
 async function compoundLook(
-  { frame, rctx, renderSpan, options }: ItemDrawRequest,
+  { frame, rctx, renderSpan, options }: LayerDrawRequest,
   item: CompositionItem,
 ): Promise<string | null> {
   const nested = openNestedStack(item, frame, rctx, renderSpan)
@@ -75,6 +75,6 @@ async function compoundLook(
   const composition = withGroupLayers(nested.composition)
   return frameLook({
     stack: composition.stack,
-    tasks: await planLayerTasks(composition, options.collapsedLayers),
+    steps: await planFrameSteps(composition, options.collapsedLayers),
   })
 }

@@ -12,23 +12,23 @@ import { drawsSoftly } from '../layers/soft-layers'
 import type { LayerPixels, LayerStack } from '../records'
 import { blurredPixels } from './blurred-pixels'
 import { composeAsLight } from './compose-frame'
-import { taskLook } from './frame-look'
-import type { ItemTask, LayerTask } from './layer-tasks'
+import { stepLook } from './frame-look'
+import type { FrameStep, LayerStep } from './frame-steps'
 import { BRIGHTEST, COVERED } from './light-mixing'
 import { isMixable, withLayerAlone } from './memory-frame'
 import { touchedPart } from './touched-part'
 
-type SceneTask = Extract<LayerTask, { type: 'scene3d' }>
+type SceneStep = Extract<FrameStep, { type: 'scene3d' }>
 
 /** Draws a layer by itself into plain memory; null where the GPU failed. */
 export type PixelReader = () => Promise<LayerPixels | null>
 
 /** How the pixels of a layer are had; null for one that mixes with those below it, or that the GPU had better mix. */
-export async function pixelReaderOf(task: LayerTask, stack: LayerStack): Promise<PixelReader | null> {
-  if (!standsAlone(task, stack)) return null
+export async function pixelReaderOf(step: FrameStep, stack: LayerStack): Promise<PixelReader | null> {
+  if (!standsAlone(step, stack)) return null
   const { stillLayers, canvasSettings: frame } = stack.rctx
-  const { look, part } = await viewOf(task, stack)
-  const slot = task.type === 'scene3d' ? task.run.members.map(({ id }) => id).join() : task.item.id
+  const { look, part } = await viewOf(step, stack)
+  const slot = step.type === 'scene3d' ? step.run.members.map(({ id }) => id).join() : step.item.id
   const known = stillLayers?.get(slot)
   if (look !== null && known?.look === look) return async () => known
   const reader = (read: () => Promise<Omit<LayerPixels, 'look'> | null>) => async () => {
@@ -39,60 +39,60 @@ export async function pixelReaderOf(task: LayerTask, stack: LayerStack): Promise
   }
   const { width, height } = frame
   const drawnPart = part ?? { x: 0, y: 0, width, height }
-  if (task.type === 'item') {
-    const isPlainBut = (...seenTo: PictureTrait[]): boolean => isMixable(task, stack, seenTo)
-    if (isPlainBut()) return reader(() => drawnPixels(task, drawnPart, stack))
-    if (isPlainBut('surrounds')) return reader(() => softPixels(task, drawnPart, stack))
-    if (isPlainBut('smears') && !drawsSoftly(task.item)) {
-      return reader(async () => (await smearedPixels(task, stack)) ?? drawnPixels(task, drawnPart, stack))
+  if (step.type === 'item') {
+    const isPlainBut = (...seenTo: PictureTrait[]): boolean => isMixable(step, stack, seenTo)
+    if (isPlainBut()) return reader(() => drawnPixels(step, drawnPart, stack))
+    if (isPlainBut('surrounds')) return reader(() => softPixels(step, drawnPart, stack))
+    if (isPlainBut('smears') && !drawsSoftly(step.item)) {
+      return reader(async () => (await smearedPixels(step, stack)) ?? drawnPixels(step, drawnPart, stack))
     }
   }
-  return look === null && !part ? null : reader(() => gpuPixels(task, part, stack))
+  return look === null && !part ? null : reader(() => gpuPixels(step, part, stack))
 }
 
 /** All that it does to the layers below is to cover them. */
-function standsAlone(task: LayerTask, { rctx }: LayerStack): task is ItemTask | SceneTask {
-  if (task.type === 'scene3d') return true
-  if (task.type !== 'item' || task.readsBelow || task.collapsedLayers) return false
-  return !layerTraits(task.item, rctx).has('blends')
+function standsAlone(step: FrameStep, { rctx }: LayerStack): step is LayerStep | SceneStep {
+  if (step.type === 'scene3d') return true
+  if (step.type !== 'item' || step.readsBelow || step.collapsedLayers) return false
+  return !layerTraits(step.item, rctx).has('blends')
 }
 
 /** Its look, null for a layer that moves, and all that it covers, null where that may be most of the frame. */
 async function viewOf(
-  task: ItemTask | SceneTask,
+  step: LayerStep | SceneStep,
   stack: LayerStack,
 ): Promise<{ look: string | null; part: Rect | null }> {
-  if (task.type === 'item') return { look: await taskLook(task, stack), part: touchedPart([task], stack) }
-  const view = await viewOfScene3dRun(task.run, stack)
+  if (step.type === 'item') return { look: await stepLook(step, stack), part: touchedPart([step], stack) }
+  const view = await viewOfScene3dRun(step.run, stack)
   const bounds = view?.bounds
   return { look: view?.look ?? null, part: bounds ? partAround(bounds, stack.rctx.canvasSettings) : null }
 }
 
 /** Of a layer that its way alone blurs; null while it stands still. */
-function smearedPixels(task: ItemTask, stack: LayerStack): Promise<Omit<LayerPixels, 'look'> | null> {
-  const { item, transform, renderFrame } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+function smearedPixels(step: LayerStep, stack: LayerStack): Promise<Omit<LayerPixels, 'look'> | null> {
+  const { item, transform, renderFrame } = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   return blurredPixels(buildItemDrawRequest(item, transform, renderFrame, stack.rctx))
 }
 
-function drawnPixels(task: ItemTask, part: Rect, stack: LayerStack): Promise<Omit<LayerPixels, 'look'>> {
+function drawnPixels(step: LayerStep, part: Rect, stack: LayerStack): Promise<Omit<LayerPixels, 'look'>> {
   const { canvasSettings, uploadPool } = stack.rctx
   const { colorSpace } = canvasSettings
   const inMemory = { ...stack, rctx: { ...stack.rctx, canvasPool: uploadPool } }
-  return withLayerAlone(task, inMemory, (context, opacity) => {
+  return withLayerAlone(step, inMemory, (context, opacity) => {
     const { data } = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
     return { part, opacity, words: new Uint32Array(data.buffer) }
   })
 }
 
 /** Half floats keep the soft edges smooth. */
-function softPixels(task: ItemTask, part: Rect, stack: LayerStack): Promise<Omit<LayerPixels, 'look'>> {
+function softPixels(step: LayerStep, part: Rect, stack: LayerStack): Promise<Omit<LayerPixels, 'look'>> {
   const { canvasSettings, softPool } = stack.rctx
   const { colorSpace } = canvasSettings
   const inMemory = {
     ...stack,
     rctx: { ...stack.rctx, canvasPool: softPool, styledLayers: undefined, staysInMemory: true },
   }
-  return withLayerAlone(task, inMemory, (context, opacity) => {
+  return withLayerAlone(step, inMemory, (context, opacity) => {
     const { data } = context.getImageData(part.x, part.y, part.width, part.height, {
       colorSpace,
       pixelFormat: 'rgba-float16',
@@ -102,14 +102,14 @@ function softPixels(task: ItemTask, part: Rect, stack: LayerStack): Promise<Omit
 }
 
 async function gpuPixels(
-  task: LayerTask,
+  step: FrameStep,
   part: Rect | null,
   stack: LayerStack,
 ): Promise<Omit<LayerPixels, 'look'> | null> {
   if (!(await stack.rctx.effectsPipeline())) return null
-  const isScene = task.type === 'scene3d'
+  const isScene = step.type === 'scene3d'
   const alone = { ...stack, rctx: { ...stack.rctx, ...(isScene && part && { scenePart: part }) } }
-  const composition = await composeAsLight({ stack: alone, tasks: [task] }, part)
+  const composition = await composeAsLight({ stack: alone, steps: [step] }, part)
   if (!composition) return null
   const { width, height } = stack.rctx.canvasSettings
   const whole = part ?? { x: 0, y: 0, width, height }

@@ -7,9 +7,12 @@ export const COVERED = 0x01000000
 const DITHER_SIDE = 64
 
 /** Light of each 8-bit code. */
-export const LIGHT = Float32Array.from({ length: 256 }, (_, code) => srgbToLinear(code / 255) * BRIGHTEST)
+export const LIGHT_OF_CODE = Float32Array.from(
+  { length: 256 },
+  (_, code) => srgbToLinear(code / 255) * BRIGHTEST,
+)
 /** And back, in steps of 1/256 of a code. */
-export const CODES = Uint16Array.from({ length: BRIGHTEST + 1 }, (_, light) =>
+export const CODE_OF_LIGHT = Uint16Array.from({ length: BRIGHTEST + 1 }, (_, light) =>
   Math.round(linearToSrgb(light / BRIGHTEST) * 255 * 256),
 )
 /** Breaks up the bands of soft gradients, yet too weak to move a colour that 8 bits hold exactly. */
@@ -36,9 +39,9 @@ export function lightMixer(opacity: number) {
     const share = ((top >>> 24) / 255) * opacity
     if (share === 0) return bottom
     if (share === 1) return top
-    const red = LIGHT[top & 255]! * share
-    const green = LIGHT[(top >> 8) & 255]! * share
-    const blue = LIGHT[(top >> 16) & 255]! * share
+    const red = LIGHT_OF_CODE[top & 255]! * share
+    const green = LIGHT_OF_CODE[(top >> 8) & 255]! * share
+    const blue = LIGHT_OF_CODE[(top >> 16) & 255]! * share
     return addOver(bottom, red, green, blue, share, x, y)
   }
 }
@@ -68,15 +71,15 @@ function addOver(
   const dither = DITHER[(y % DITHER_SIDE) * DITHER_SIDE + (x % DITHER_SIDE)]!
   return (
     OPAQUE |
-    (((codeOf(blue + LIGHT[(bottom >> 16) & 255]! * rest) + dither) >> 8) << 16) |
-    (((codeOf(green + LIGHT[(bottom >> 8) & 255]! * rest) + dither) >> 8) << 8) |
-    ((codeOf(red + LIGHT[bottom & 255]! * rest) + dither) >> 8)
+    (((codeOf(blue + LIGHT_OF_CODE[(bottom >> 16) & 255]! * rest) + dither) >> 8) << 16) |
+    (((codeOf(green + LIGHT_OF_CODE[(bottom >> 8) & 255]! * rest) + dither) >> 8) << 8) |
+    ((codeOf(red + LIGHT_OF_CODE[bottom & 255]! * rest) + dither) >> 8)
   )
 }
 
 /** Glows add up to more than white. */
 function codeOf(light: number): number {
-  return CODES[light < BRIGHTEST ? light | 0 : BRIGHTEST]!
+  return CODE_OF_LIGHT[light < BRIGHTEST ? light | 0 : BRIGHTEST]!
 }
 
 function fract(value: number): number {

@@ -2,7 +2,7 @@ import type { Canvas2D, CanvasSettings2D } from '@/base/canvas-pool'
 import { type RgbaUnit, srgbToLinear } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import type { LinearCompositor, LinearTarget } from '@/gpu/compositing/linear-compositor'
-import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import { frameSizedDraw } from '@/gpu/compositing/media-pipelines'
 import type { GpuSurface } from '@/gpu/pipeline-manager'
 import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
@@ -112,7 +112,7 @@ export class LinearComposition implements LayerComposition {
       return
     }
     const { gpu, canvasSettings } = this.rctx
-    const draw = { ...wholeFrame(canvasSettings), outputPremultipliedAlpha: true }
+    const draw = { ...frameSizedDraw(canvasSettings), outputPremultipliedAlpha: true }
     gpu.made('media').renderTextureToTexture(single.gpuTexture, output, draw)
   }
 

@@ -9,7 +9,7 @@ import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { layerTraits } from '../layers/layer-traits'
 import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerStack } from '../records'
-import { drawPlainLayer, type ItemTask, isPlainLayer, type LayerTask } from './layer-tasks'
+import { drawPlainLayer, type FrameStep, isPlainLayer, type LayerStep } from './frame-steps'
 import { mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
 import { isFullyOccludingItem, opaqueBoxOf } from './occlusion'
@@ -27,7 +27,7 @@ const DRAWN_ALONE: readonly PictureTrait[] = ['places', 'crops', 'plays', 'retim
  */
 export async function drawInMemory(
   target: Canvas2D,
-  tasks: readonly LayerTask[],
+  steps: readonly FrameStep[],
   background: RgbaUnit | null | undefined,
   stack: LayerStack,
 ): Promise<boolean> {
@@ -35,12 +35,12 @@ export async function drawInMemory(
   const { colorBlending, hdrPeak, width, height } = rctx.canvasSettings
   if (colorBlending !== 'linear' || hdrPeak > 1 || !liesInMemory(target) || holdsHalfFloats(target))
     return false
-  const [lowest, ...others] = tasks
+  const [lowest, ...others] = steps
   if (!lowest) return false
-  const isCovered = await coversFrame(lowest, stack)
-  const above = isCovered ? others : tasks
+  const isCovered = await fillsFrame(lowest, stack)
+  const above = isCovered ? others : steps
   if (!(isCovered || background?.[3] === 1)) return false
-  if (!above.every((task) => isMixable(task, stack))) return false
+  if (!above.every((step) => isMixable(step, stack))) return false
 
   target.clearRect(0, 0, width, height)
   const inMemory = { ...stack, rctx: { ...rctx, canvasPool: rctx.uploadPool } }
@@ -50,16 +50,16 @@ export async function drawInMemory(
   } else if (lowest.type === 'transition') {
     await drawCrossfade(target, lowest.transition, lowest.trackOrder, inMemory)
   } else await drawPlainLayer(target, lowest, stack)
-  for (const task of above) {
-    if (await hidesWholePixels(task, stack)) await drawPlainLayer(target, task, stack)
-    else await drawAbove(target, task, inMemory)
+  for (const step of above) {
+    if (await hidesWholePixels(step, stack)) await drawPlainLayer(target, step, stack)
+    else await drawAbove(target, step, inMemory)
   }
   return true
 }
 
 /** Nothing of it mixes with what lies below. */
-async function hidesWholePixels(task: ItemTask, stack: LayerStack): Promise<boolean> {
-  const box = await opaqueBoxOf(task.item, task.trackOrder, stack)
+async function hidesWholePixels(step: LayerStep, stack: LayerStack): Promise<boolean> {
+  const box = await opaqueBoxOf(step.item, step.trackOrder, stack)
   return box !== null && [box.x, box.y, box.width, box.height].every(isWhole)
 }
 
@@ -68,32 +68,32 @@ function isWhole(length: number): boolean {
 }
 
 /** With opaque pixels alone, and without a need of the GPU. */
-export async function coversFrame(task: LayerTask, stack: LayerStack): Promise<boolean> {
-  if (task.type === 'item') {
-    return isPlainLayer(task, stack) && (await isFullyOccludingItem(task.item, task.trackOrder, stack))
+export async function fillsFrame(step: FrameStep, stack: LayerStack): Promise<boolean> {
+  if (step.type === 'item') {
+    return isPlainLayer(step, stack) && (await isFullyOccludingItem(step.item, step.trackOrder, stack))
   }
-  if (task.type !== 'transition') return false
-  const { transition, leftClip, rightClip } = task.transition
-  if (!Object.hasOwn(CROSSFADES, transition.presentation) || transitionSideBlends(task.transition, stack))
+  if (step.type !== 'transition') return false
+  const { transition, leftClip, rightClip } = step.transition
+  if (!Object.hasOwn(CROSSFADES, transition.presentation) || transitionSideBlends(step.transition, stack))
     return false
   for (const clip of [leftClip, rightClip]) {
     if (stack.matteSources.has(clip.id)) return false
-    const span = transitionSpanOf(clip, task.transition, stack.rctx.fps)
-    if (!(await isFullyOccludingItem(clip, task.trackOrder, stack, span))) return false
+    const span = transitionSpanOf(clip, step.transition, stack.rctx.fps)
+    if (!(await isFullyOccludingItem(clip, step.trackOrder, stack, span))) return false
   }
   return true
 }
 
 /** A plain layer that can lie over opaque pixels without the GPU, but for what the caller sees to. */
 export function isMixable(
-  task: LayerTask,
+  step: FrameStep,
   stack: LayerStack,
   seenTo: readonly PictureTrait[] = [],
-): task is ItemTask {
-  if (task.type !== 'item' || task.readsBelow || !isPlainLayer(task, stack)) return false
-  const { type } = task.item
+): step is LayerStep {
+  if (step.type !== 'item' || step.readsBelow || !isPlainLayer(step, stack)) return false
+  const { type } = step.item
   const isAlone = type !== 'composition' && type !== 'controller'
-  return isAlone && hasOnly(layerTraits(task.item, stack.rctx), [...DRAWN_ALONE, ...seenTo])
+  return isAlone && hasOnly(layerTraits(step.item, stack.rctx), [...DRAWN_ALONE, ...seenTo])
 }
 
 async function drawCrossfade(
@@ -114,23 +114,23 @@ async function drawCrossfade(
   })
 }
 
-async function drawAbove(target: Canvas2D, task: ItemTask, stack: LayerStack): Promise<void> {
+async function drawAbove(target: Canvas2D, step: LayerStep, stack: LayerStack): Promise<void> {
   const { width, height } = stack.rctx.canvasSettings
-  const part = touchedPart([task], stack) ?? { x: 0, y: 0, width, height }
-  await withLayerAlone(task, stack, (layer, opacity) =>
+  const part = touchedPart([step], stack) ?? { x: 0, y: 0, width, height }
+  await withLayerAlone(step, stack, (layer, opacity) =>
     mixOnto(target, layer, part, opacity, stack.rctx.canvasSettings.colorSpace),
   )
 }
 
 /** Draws a plain layer on a canvas of the frame's size; its opacity is left to whoever uses it. */
 export async function withLayerAlone<Result>(
-  task: ItemTask,
+  step: LayerStep,
   stack: LayerStack,
   use: (layer: Canvas2D, opacity: number) => Result,
 ): Promise<Result> {
   const { rctx } = stack
   const { width, height } = rctx.canvasSettings
-  const { item, transform, renderFrame } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+  const { item, transform, renderFrame } = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
   try {
     await rctx.renderItem(ctx, item, { ...transform, opacity: 1 }, renderFrame, rctx)

@@ -13,6 +13,7 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import { deviceLostError } from '@/gpu/shaders/custom-shader-error'
+import type { RenderMode } from '@/gpu/shaders/records'
 import { placedInTimeline } from '@/media/export/export-composition'
 import { settledWithin } from '@/media/frames/video-readiness'
 import type { ExportComposition, ExportRenderer, FilmTaker, LeftOutItem } from '@/media/records'
@@ -22,9 +23,9 @@ import type { CompositionRenderData, RenderContext, SlowTask } from '../records'
 import { composeFrameLayers, type FrameToCompose } from './compose-frame'
 import { LayerRasterCache, ScrubbingCache } from './frame-caches'
 import { frameLook } from './frame-look'
+import { planFrameSteps } from './frame-steps'
 import type { LayerComposition } from './layer-composition'
 import { openCompositionStack } from './layer-stack'
-import { planLayerTasks } from './layer-tasks'
 import { LinearComposition } from './linear-composition'
 import { CanvasLossError, untilCanvasesHold } from './lost-canvas'
 import { buildCompositionRenderData, NestedCompositions, renderPlanOf } from './nested-compositions'
@@ -33,7 +34,7 @@ import { type PreloadOptions, preloadMedia } from './preload'
 import { previewKeys } from './preview-context'
 import { publishSamples, recordSample } from './preview-samples'
 import { prewarmFrames, prewarmItems } from './prewarm'
-import { createRenderContext, type RenderMode } from './render-context'
+import { createRenderContext } from './render-context'
 import { RenderMedia } from './render-media'
 import { upcomingVideoAssetSwitches } from './video-asset-switches'
 
@@ -300,7 +301,7 @@ export class RenderOrchestrator implements ExportRenderer {
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
     const picture = {
       stack: composition.stack,
-      tasks: await planLayerTasks(composition),
+      steps: await planFrameSteps(composition),
       background: parseHexColor(this.composition.backgroundColor ?? BACKGROUND_COLOR),
     }
     const look = await frameLook(picture)

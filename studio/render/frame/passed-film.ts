@@ -21,10 +21,10 @@ import type { DecodedImage, LayerPixels, LayerRenderRequest, LayerStack, RenderC
 import type { FrameToCompose } from './compose-frame'
 import { type FilmEffect, filmEffectsOf } from './film-effects'
 import { type FilmPart, mixFilms } from './film-mixing'
+import type { FrameStep } from './frame-steps'
 import { type PixelReader, pixelReaderOf } from './layer-pixels'
-import type { LayerTask } from './layer-tasks'
 import { lightMixer, softLightMixer } from './light-mixing'
-import { coversFrame, isMixable } from './memory-frame'
+import { fillsFrame, isMixable } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
 
 /** Of a pixel, by which a picture may miss the edge of the frame: whole numbers seldom have its exact shape. */
@@ -60,7 +60,7 @@ interface LentFilm extends Omit<FilmPart, 'planes'> {
 interface FilmFrame {
   /** Films that fill it: one, or two that fade over; none where the background does. */
   fills: readonly Fill[]
-  above: readonly { task: LayerTask; readPixels: PixelReader }[]
+  above: readonly { step: FrameStep; readPixels: PixelReader }[]
 }
 
 /**
@@ -73,8 +73,8 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
   const planned = await planFrame(frame)
   if (!planned) return false
   const { fills, above } = planned
-  const lendInset = ({ task }: FilmFrame['above'][number]) => {
-    const inset = insetOf(task, stack)
+  const lendInset = ({ step }: FilmFrame['above'][number]) => {
+    const inset = insetOf(step, stack)
     return inset && lendFilm(inset, stack)
   }
   const [covers, insets] = await Promise.all([
@@ -106,19 +106,19 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
 }
 
 /** Null for a frame that holds anything else. */
-async function planFrame({ stack, tasks, background }: FrameToCompose): Promise<FilmFrame | null> {
-  const [lowest, ...others] = tasks
+async function planFrame({ stack, steps, background }: FrameToCompose): Promise<FilmFrame | null> {
+  const [lowest, ...others] = steps
   const fills = lowest ? await fillsOf(lowest, stack) : []
   const isFilled = fills.length > 0
-  const above = isFilled ? others : tasks
+  const above = isFilled ? others : steps
   const canMix = stack.rctx.canvasSettings.colorBlending === 'linear' && hasEvenSides(sizeOf(stack))
   if (fills.length > 1 && !canMix) return null
   if (!isFilled && background?.[3] !== 1) return null
   const layers: FilmFrame['above'][number][] = []
-  for (const task of above) {
-    const readPixels = canMix && (await pixelReaderOf(task, stack))
+  for (const step of above) {
+    const readPixels = canMix && (await pixelReaderOf(step, stack))
     if (!readPixels) return null
-    layers.push({ task, readPixels })
+    layers.push({ step, readPixels })
   }
   return { fills, above: layers }
 }
@@ -133,15 +133,15 @@ function hasEvenSides({ width, height }: Size): boolean {
 }
 
 /** None for a frame that films don't fill. */
-async function fillsOf(task: LayerTask, stack: LayerStack): Promise<Fill[]> {
-  const { trackOrder } = task
-  if (task.type === 'item') {
-    const isWhole = task.blendMode === 'normal' && !task.collapsedLayers
-    if (!isWhole || !(await isFullyOccludingItem(task.item, trackOrder, stack))) return []
-    return [{ request: resolveLayerRenderRequest(task.item, trackOrder, stack), opacity: 1 }]
+async function fillsOf(step: FrameStep, stack: LayerStack): Promise<Fill[]> {
+  const { trackOrder } = step
+  if (step.type === 'item') {
+    const isWhole = step.blendMode === 'normal' && !step.collapsedLayers
+    if (!isWhole || !(await isFullyOccludingItem(step.item, trackOrder, stack))) return []
+    return [{ request: resolveLayerRenderRequest(step.item, trackOrder, stack), opacity: 1 }]
   }
-  if (task.type !== 'transition' || !(await coversFrame(task, stack))) return []
-  const { transition: entry } = task
+  if (step.type !== 'transition' || !(await fillsFrame(step, stack))) return []
+  const { transition: entry } = step
   const { leftClip, rightClip, transition, progress } = entry
   const { kept, outgoing, incoming } = CROSSFADES[transition.presentation]!(clampUnit(progress))
   const requestOf = (clip: TimelineItem) => resolveTransitionSide(clip, entry, trackOrder, stack)
@@ -151,10 +151,10 @@ async function fillsOf(task: LayerTask, stack: LayerStack): Promise<Fill[]> {
   ]
 }
 
-function insetOf(task: LayerTask, stack: LayerStack): Fill | null {
-  if (!isMixable(task, stack)) return null
-  if (task.item.type !== 'video' && task.item.type !== 'image') return null
-  const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+function insetOf(step: FrameStep, stack: LayerStack): Fill | null {
+  if (!isMixable(step, stack)) return null
+  if (step.item.type !== 'video' && step.item.type !== 'image') return null
+  const request = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   return { request, opacity: request.transform.opacity, isInset: true }
 }
 

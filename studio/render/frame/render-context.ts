@@ -6,6 +6,7 @@ import { LruCache } from '@/base/lru-cache'
 import { newReason } from '@/base/text-error'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { GpuPipelineManager } from '@/gpu/pipeline-manager'
+import type { RenderMode } from '@/gpu/shaders/records'
 import { openReverseFrames } from '@/media/frames/reverse-frames'
 import type { ExportComposition } from '@/media/records'
 import { loadScene3DPass } from '@/scene3d/pass/load-pass'
@@ -24,8 +25,6 @@ import type { RenderMedia } from './render-media'
 import { SoundLevels } from './sound-levels'
 
 const MAX_STILL_BYTES = 64 * 1024 ** 2
-
-export type RenderMode = RenderContext['renderMode']
 
 interface ContextParts {
   composition: ExportComposition

@@ -5,18 +5,18 @@ import { partAround } from '../layers/frame-part'
 import { itemScreenBounds } from '../layers/item-bounds'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import type { LayerStack } from '../records'
-import type { LayerTask } from './layer-tasks'
+import type { FrameStep } from './frame-steps'
 import { cutsBelow } from './occlusion'
 
 /** Beyond this share of the frame, telling it apart spares nothing. */
 const MAX_SHARE = 0.5
 
 /** The part of a frame that is all these layers can change; null where that may be most of it. */
-export function touchedPart(tasks: readonly LayerTask[], stack: LayerStack): Rect | null {
+export function touchedPart(steps: readonly FrameStep[], stack: LayerStack): Rect | null {
   const frame = stack.rctx.canvasSettings
   let [left, top, right, bottom] = [frame.width, frame.height, 0, 0]
-  for (const task of tasks) {
-    const bounds = boundsOf(task, stack)
+  for (const step of steps) {
+    const bounds = boundsOf(step, stack)
     if (!bounds) return null
     left = Math.min(left, bounds.x)
     top = Math.min(top, bounds.y)
@@ -27,9 +27,9 @@ export function touchedPart(tasks: readonly LayerTask[], stack: LayerStack): Rec
   return areaOf(part) > MAX_SHARE * areaOf(frame) ? null : part
 }
 
-function boundsOf(task: LayerTask, stack: LayerStack): Rect | null {
-  if (task.type !== 'item' || task.readsBelow || task.collapsedLayers || cutsBelow(task.item)) return null
-  const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+function boundsOf(step: FrameStep, stack: LayerStack): Rect | null {
+  if (step.type !== 'item' || step.readsBelow || step.collapsedLayers || cutsBelow(step.item)) return null
+  const request = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   const { item, transform, renderFrame, effects } = request
   const drawn = buildItemDrawRequest(item, transform, renderFrame, stack.rctx)
   return partWithEffects(itemScreenBounds(drawn), effects, stack.rctx)

@@ -2,13 +2,13 @@ import { createStore } from '@/base/store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { AxisView, OrthoFraming, PerspectiveView } from '@/scene3d/math/views'
 
-export type SceneView = 'camera' | AxisView | 'custom'
+export type View3D = 'camera' | AxisView | 'custom'
 export type GizmoMode = 'move' | 'rotate' | 'scale'
 export type CameraTool = 'orbit' | 'pan' | 'dolly'
 
 /** How one composition is looked at. */
 export interface SceneViewport {
-  view: SceneView
+  view: View3D
   /** Of the views along an axis that have been moved. */
   ortho: Partial<Record<AxisView, OrthoFraming>>
   custom: PerspectiveView | null
@@ -23,7 +23,7 @@ interface View3DState {
   axisSpace: 'local' | 'world'
   /** Moves the view instead of the layers. */
   cameraTool: CameraTool | null
-  setView(compositionKey: string, view: SceneView): void
+  setView(compositionKey: string, view: View3D): void
   setOrthoView(compositionKey: string, view: AxisView, framing: OrthoFraming): void
   setCustomView(compositionKey: string, view: PerspectiveView): void
   setGizmoMode(mode: GizmoMode): void

@@ -6,11 +6,11 @@ import { newReason } from '@/base/text-error'
 import type { CompositionItem, ItemTransform } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import { composeAsLight, composeFrameLayers } from '../frame/compose-frame'
+import { type FrameStep, planFrameSteps } from '../frame/frame-steps'
 import type { CompositionStack } from '../frame/layer-stack'
-import { type LayerTask, planLayerTasks } from '../frame/layer-tasks'
 import { subCompositionRenderData } from '../frame/nested-compositions'
 import { openNestedStack } from '../frame/nested-stack'
-import type { ItemDrawRequest, RenderContext } from '../records'
+import type { LayerDrawRequest, RenderContext } from '../records'
 import { withGroupLayers } from './group-layers'
 
 /** In log lines. */
@@ -35,10 +35,10 @@ export async function renderCompositionItem(
   if (!clip) return
   const surface = pool.acquire(clip.size)
   try {
-    const tasks = await planLayerTasks(clip.stack, collapsedLayers)
-    const composition = await composeFrameLayers({ stack: clip.stack.stack, tasks }, surface.ctx)
+    const steps = await planFrameSteps(clip.stack, collapsedLayers)
+    const composition = await composeFrameLayers({ stack: clip.stack.stack, steps }, surface.ctx)
     composition?.release()
-    reportDrawing(item, frame, clip.stack, tasks)
+    reportDrawing(item, frame, clip.stack, steps)
     const { width, height } = surface.canvas
     drawMediaFitted(target, surface.canvas, width, height, transform, canvas, item.crop, {
       pool,
@@ -56,14 +56,14 @@ export async function composeClipOnGpu({
   rctx,
   renderSpan,
   options: { collapsedLayers },
-}: ItemDrawRequest): Promise<GPUTexture | null> {
+}: LayerDrawRequest): Promise<GPUTexture | null> {
   if (item.type !== 'composition' || rctx.canvasSettings.colorBlending !== 'linear') return null
   const clip = openClip(item, frame, rctx, renderSpan)
   if (!clip) return null
-  const tasks = await planLayerTasks(clip.stack, collapsedLayers)
-  const composition = await composeAsLight({ stack: clip.stack.stack, tasks })
+  const steps = await planFrameSteps(clip.stack, collapsedLayers)
+  const composition = await composeAsLight({ stack: clip.stack.stack, steps })
   if (!composition) return null
-  reportDrawing(item, frame, clip.stack, tasks)
+  reportDrawing(item, frame, clip.stack, steps)
   try {
     return composition.encode()
   } finally {
@@ -111,14 +111,14 @@ function reportDrawing(
   { compositionId }: CompositionItem,
   frame: number,
   { plan, stack }: CompositionStack,
-  tasks: readonly LayerTask[],
+  steps: readonly FrameStep[],
 ): void {
   if (frame !== 0 || reported.has(plan)) return
   reported.add(plan)
   const { extractorReadyItems } = stack.rctx
-  for (const task of tasks) {
-    if (task.type !== 'item') continue
-    const { id, type, from: subItemFrom, durationInFrames: subItemDuration } = task.item
+  for (const step of steps) {
+    if (step.type !== 'item') continue
+    const { id, type, from: subItemFrom, durationInFrames: subItemDuration } = step.item
     log.info('Rendering sub-comp item', {
       itemId: id.slice(0, ID_LENGTH),
       type,
@@ -131,7 +131,7 @@ function reportDrawing(
   log.info('Sub-comp render complete', {
     compositionId: compositionId.slice(0, ID_LENGTH),
     localFrame: stack.frame,
-    renderedSubItems: tasks.length,
+    renderedSubItems: steps.length,
     trackCount: plan.trackRenderState.visibleTrackIds.size,
   })
 }

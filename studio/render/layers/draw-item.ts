@@ -2,7 +2,7 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
-import type { ItemDrawRequest, RenderItem } from '../records'
+import type { LayerDrawRequest, RenderItem } from '../records'
 import { buildItemDrawRequest } from './draw-request'
 import { clippingGroupsOf, clipToGroupBoxes } from './group-box'
 import { itemScreenBounds } from './item-bounds'
@@ -53,7 +53,7 @@ export const renderItem: RenderItem = async (
 }
 
 /** To whoever observes; every way to draw a layer tells it once. */
-export async function reportInk(request: ItemDrawRequest): Promise<void> {
+export async function reportInk(request: LayerDrawRequest): Promise<void> {
   if (!inkObserver) return
   const { canvasPool: pool, canvasSettings } = request.rctx
   const { width, height } = canvasSettings
@@ -67,7 +67,7 @@ export async function reportInk(request: ItemDrawRequest): Promise<void> {
 }
 
 /** The first way that fits the layer. */
-async function drawItemRequest(target: Canvas2D, request: ItemDrawRequest): Promise<void> {
+async function drawItemRequest(target: Canvas2D, request: LayerDrawRequest): Promise<void> {
   const { item, transform, rctx } = request
   const placement = resolveLayer3DPlacement(request)
   if (placement && rctx.layerDrawing) {

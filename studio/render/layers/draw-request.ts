@@ -5,7 +5,7 @@ import { patchItem } from '@/document/core/item-patch'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { withMarkerEmphasis } from '@/text/captions/pages'
 import { evaluateTextStyleAtFrame } from '@/text/layout/item-text'
-import type { DrawOptions, ItemDrawRequest, RenderContext, ShapeMaskRecord } from '../records'
+import type { DrawOptions, LayerDrawRequest, RenderContext, ShapeMaskRecord } from '../records'
 import { authoredCanvas } from './layer-values'
 
 /** The layer with everything that moves it at its value. */
@@ -25,7 +25,7 @@ export function buildItemDrawRequest(
     masksAbove?: readonly ShapeMaskRecord[]
     options?: DrawOptions
   } = {},
-): ItemDrawRequest {
+): LayerDrawRequest {
   const isCoverage = options.coverageOnly || options.deepKnockoutOnly
   const shown = itemAtFrame(item, frame, rctx)
   return {

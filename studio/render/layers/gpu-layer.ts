@@ -5,12 +5,12 @@ import { hasAny } from '@/document/core/picture-traits'
 import { activeLayerStyles } from '@/document/values/layer-styles'
 import { outputScale } from '@/document/values/output-scale'
 import { buildGpuEffectList } from '@/effects/effect-list'
-import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import { frameSizedDraw } from '@/gpu/compositing/media-pipelines'
 import { drawsOnProcessor } from '@/gpu/device'
 import type { PooledFormat } from '@/gpu/texture-pool'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
 import { layerLook } from '../frame/frame-look'
-import type { ItemDrawRequest, LayerRenderRequest, RenderOnGpu } from '../records'
+import type { LayerDrawRequest, LayerRenderRequest, RenderOnGpu } from '../records'
 import { withStylePaints } from '../styles/gpu-styles'
 import { reportInk } from './draw-item'
 import { buildItemDrawRequest } from './draw-request'
@@ -75,7 +75,9 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
       const maskTexture = above.length > 0 ? next(await maskTextureOf(above, rctx)) : undefined
       const { width, height } = canvas
       const cut = next(pool.acquire(width, height, finestFormat(texture, maskTexture)))
-      gpu.made('media').renderTextureToTexture(texture, cut, { ...wholeFrame(canvas), maskTexture, opacity })
+      gpu
+        .made('media')
+        .renderTextureToTexture(texture, cut, { ...frameSizedDraw(canvas), maskTexture, opacity })
       texture = cut
       opacity = 1
     }
@@ -96,7 +98,7 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
   }
 }
 
-async function drawPicture(draw: ItemDrawRequest, request: LayerRenderRequest): Promise<LayerPicture> {
+async function drawPicture(draw: LayerDrawRequest, request: LayerRenderRequest): Promise<LayerPicture> {
   const { item, transform, rctx, options } = draw
   const isSoft = drawsSoftly(item)
   const placement = resolveLayer3DPlacement(draw)
@@ -163,7 +165,7 @@ async function drawPicture(draw: ItemDrawRequest, request: LayerRenderRequest): 
 }
 
 /** Straight from the source of the layer, cut by its own masks; null where that takes a canvas. */
-async function placedTexture(draw: ItemDrawRequest, surface: Rect): Promise<GPUTexture | null> {
+async function placedTexture(draw: LayerDrawRequest, surface: Rect): Promise<GPUTexture | null> {
   const { item, transform, rctx } = draw
   const { gpu, canvasSettings: canvas } = rctx
   if (hasAny(layerTraits(item, rctx), ['bends', 'recolours']) || transform.skew) return null

@@ -6,7 +6,7 @@ import { mediaDrawRects } from '@/media/frames/draw-media'
 import type { LayerPlacement, RenderContext } from '../records'
 import { boxOnCanvas, layerTurn } from './layer-placement'
 import { pinnedQuad } from './pinned-quad'
-import { cornerPinHomography, drawIntoQuad, type Homography, mapThrough } from './quad-warp'
+import { cornerPinHomography, drawIntoQuad, mapThrough, type QuadMap } from './quad-warp'
 
 const SINGULAR = 'The graphic background transform is singular.'
 
@@ -39,7 +39,7 @@ export async function drawGraphicBackground(
 }
 
 /** From pixels of the frame to those of the scene. */
-export function sceneFromFrame(item: GraphicItem, placement: LayerPlacement): Homography {
+export function sceneFromFrame(item: GraphicItem, placement: LayerPlacement): QuadMap {
   const { transform, canvasSettings: canvas } = placement
   const { scene, crop } = item
   const turn = layerTurn(placement.item, transform, canvas)
@@ -63,7 +63,7 @@ export function sceneFromFrame(item: GraphicItem, placement: LayerPlacement): Ho
   return [back.a, back.c, back.e, back.b, back.d, back.f, 0, 0, 1]
 }
 
-function invertMap([a, b, c, d, e, f, g, h, i]: Homography): Homography {
+function invertMap([a, b, c, d, e, f, g, h, i]: QuadMap): QuadMap {
   const scale = a * e - b * d
   if (Math.abs(scale) < 1e-12) throw new Error(SINGULAR)
   return [

@@ -5,7 +5,7 @@ import type { ControllerItem, GraphicItem, ShapeItem } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import type { GraphicFrameRequest } from '@/media/records'
 import { renderPorts } from '../ports'
-import type { ItemDrawRequest, RenderContext } from '../records'
+import type { LayerDrawRequest, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
 import { graphicInputs, scenePixels } from './graphic-inputs'
 import { graphicFrameAt } from './graphic-time'
@@ -14,7 +14,7 @@ import { partBoxCache } from './part-box-cache'
 /** A frame of the scene in the layer's box. */
 export async function renderGraphicLayer(
   context: Canvas2D,
-  { item, transform, frame, rctx }: ItemDrawRequest,
+  { item, transform, frame, rctx }: LayerDrawRequest,
 ): Promise<void> {
   if (item.type !== 'graphic' || !item.scene) return
   const { canvasSettings: canvas, canvasPool: pool, graphicBackground } = rctx

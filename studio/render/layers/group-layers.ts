@@ -2,8 +2,8 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import type { DrawingGroups } from '@/document/core/drawing-groups'
 import type { TimelineItem } from '@/document/records'
 import { composeFrameLayers } from '../frame/compose-frame'
+import { planFrameSteps } from '../frame/frame-steps'
 import type { CompositionStack } from '../frame/layer-stack'
-import { planLayerTasks } from '../frame/layer-tasks'
 import { isMaskShape } from '../frame/render-plan'
 import type { DrawOptions, RenderContext } from '../records'
 import { drawsAsOne } from './group-box'
@@ -24,7 +24,7 @@ export function withGroupLayers(composition: CompositionStack): CompositionStack
       try {
         const members = stackInside(composition, groups, group.id, inner)
         const drawn = await composeFrameLayers(
-          { stack: members.stack, tasks: await planLayerTasks(members) },
+          { stack: members.stack, steps: await planFrameSteps(members) },
           surface.ctx,
         )
         drawn?.release()

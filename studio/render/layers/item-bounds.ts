@@ -10,7 +10,7 @@ import { textContentBounds } from '@/text/drawing/text-bounds'
 import { fontLoadGeneration } from '@/text/fonts/load-notices'
 import { layoutText, sharedTextMeasurer } from '@/text/layout/text-layout'
 import type { TextBox } from '@/text/records'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { shapeContentBounds, strokeOutset } from '../shapes/shape-bounds'
 import { layerStyleExtent } from '../styles/style-extent'
 import { clippingGroupsOf, drawsAsOne } from './group-box'
@@ -30,7 +30,7 @@ const measured = new WeakMap<TextItem, MeasuredInk>()
 const EDGE_PX = 2
 
 /** The whole pixels of the canvas that the layer may touch; null when only drawing it can tell. */
-export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
+export function itemScreenBounds(request: LayerDrawRequest): Rect | null {
   const { item, transform, rctx } = request
   const { canvasSettings: canvas } = rctx
   const isPlain =
@@ -67,7 +67,7 @@ export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
 }
 
 /** In the px that the layer is stored in, from the corner of its box; null for kinds that don't tell. */
-export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequest): Rect | null {
+export function itemContentBounds({ item, transform, frame, rctx }: LayerDrawRequest): Rect | null {
   const { canvasSettings: canvas } = rctx
   const box = authoredBox(transform, canvas)
   const { width, height } = box

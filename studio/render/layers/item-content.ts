@@ -14,7 +14,7 @@ import { awaitVideoReadiness } from '@/media/frames/video-readiness'
 import { drawSubtitleItem } from '@/text/captions/draw-captions'
 import { drawTextItem } from '@/text/drawing/draw-text'
 import type { TextFrameInfo } from '@/text/records'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { drawShape } from '../shapes/draw-shape'
 import { renderCompositionItem } from './compound-clip'
 import { renderGraphicLayer, renderHtmlPaint } from './graphic-layer'
@@ -25,7 +25,7 @@ import { lottieFrameOf } from './lottie-time'
 import { correctPicture, needsCorrections } from './picture-corrections'
 import { uprightLayer } from './upright-layer'
 
-type DrawContent = (context: Canvas2D, request: ItemDrawRequest) => Promise<void> | void
+type DrawContent = (context: Canvas2D, request: LayerDrawRequest) => Promise<void> | void
 
 /** What each kind of layer shows in its upright box; the others show nothing by themselves. */
 const CONTENT: Partial<Record<ItemType, DrawContent>> = {
@@ -40,11 +40,11 @@ const CONTENT: Partial<Record<ItemType, DrawContent>> = {
   graphic: renderGraphicLayer,
 }
 
-export async function renderItemContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
+export async function renderItemContent(context: Canvas2D, request: LayerDrawRequest): Promise<void> {
   await CONTENT[request.item.type]?.(context, request)
 }
 
-async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
+async function drawVideoContent(context: Canvas2D, request: LayerDrawRequest): Promise<void> {
   const { item, transform, frame, rctx, sourceFrameOffset, renderSpan } = request
   if (item.type !== 'video') return
   await awaitVideoReadiness(item, rctx)
@@ -60,7 +60,7 @@ async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Pr
 }
 
 /** The pixels of the film are those of the canvas. */
-function showsPixelByPixel(context: Canvas2D, { item, transform, rctx }: ItemDrawRequest): boolean {
+function showsPixelByPixel(context: Canvas2D, { item, transform, rctx }: LayerDrawRequest): boolean {
   const decoder = rctx.videoExtractors.get(item.id)
   if (!decoder) return false
   const film = decoder.getDimensions()
@@ -76,7 +76,7 @@ function showsPixelByPixel(context: Canvas2D, { item, transform, rctx }: ItemDra
 }
 
 /** In its upright box, as corrections read and replace pixels. A steadied picture is bent with all that they made of it. */
-async function drawCorrected(context: Canvas2D, request: ItemDrawRequest): Promise<boolean> {
+async function drawCorrected(context: Canvas2D, request: LayerDrawRequest): Promise<boolean> {
   const { frame, renderSpan, rctx, sourceFrameOffset: subFrame } = request
   const { item, transform, rctx: upright } = uprightLayer(request).request
   const { canvasPool: pool } = rctx
@@ -108,7 +108,7 @@ async function drawCorrected(context: Canvas2D, request: ItemDrawRequest): Promi
   }
 }
 
-function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {
+function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: LayerDrawRequest): void {
   if (item.type !== 'text') return
   const { canvasSettings: canvas } = rctx
   // Laid out as it is stored, so that lines break alike at every size of the picture.
@@ -123,7 +123,7 @@ function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: It
   )
 }
 
-function drawCaptionContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {
+function drawCaptionContent(context: Canvas2D, { item, transform, frame, rctx }: LayerDrawRequest): void {
   if (item.type !== 'subtitle') return
   const { canvasSettings: canvas } = rctx
   drawInAuthoredPixels(context, canvas, () =>
@@ -139,7 +139,7 @@ function drawCaptionContent(context: Canvas2D, { item, transform, frame, rctx }:
 
 function drawShapeContent(
   context: Canvas2D,
-  { item, transform, frame, rctx }: ItemDrawRequest,
+  { item, transform, frame, rctx }: LayerDrawRequest,
 ): Promise<void> | void {
   if (item.type !== 'shape') return
   const { canvasSettings: canvas, canvasPool: pool, transitionSources } = rctx
@@ -155,7 +155,7 @@ function drawShapeContent(
   draw(item.transitionSource && transitionSources?.[item.transitionSource])
 }
 
-async function drawCompositionContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
+async function drawCompositionContent(context: Canvas2D, request: LayerDrawRequest): Promise<void> {
   const { item, transform, frame, rctx, renderSpan, options } = request
   if (item.type !== 'composition') return
   await renderCompositionItem(context, item, transform, frame, rctx, renderSpan, options.collapsedLayers)
@@ -163,7 +163,7 @@ async function drawCompositionContent(context: Canvas2D, request: ItemDrawReques
 
 function drawControllerContent(
   context: Canvas2D,
-  { item, transform, frame, rctx, options }: ItemDrawRequest,
+  { item, transform, frame, rctx, options }: LayerDrawRequest,
 ): Promise<void> | void {
   if (item.type !== 'controller' || options.deepKnockoutOnly) return
   const draw = (picture?: CanvasImageSource) =>
@@ -181,7 +181,7 @@ function frameInfoOf(
 
 async function drawLottieItem(
   context: Canvas2D,
-  { item, transform, frame, rctx, sourceFrameOffset }: ItemDrawRequest,
+  { item, transform, frame, rctx, sourceFrameOffset }: LayerDrawRequest,
 ): Promise<void> {
   if (item.type !== 'lottie') return
   const { canvasSettings: canvas, canvasPool: pool, fps } = rctx
@@ -200,7 +200,7 @@ async function drawLottieItem(
 /** A still picture, or the frame that an animated one shows at the time. */
 async function drawImageItem(
   context: Canvas2D,
-  { item, transform, frame, rctx }: ItemDrawRequest,
+  { item, transform, frame, rctx }: LayerDrawRequest,
 ): Promise<void> {
   const { canvasSettings: canvas, canvasPool: pool, fps } = rctx
   const picture = await rctx.ensureImageItemReady(item)

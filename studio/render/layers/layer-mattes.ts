@@ -3,7 +3,7 @@ import { matteSourceItemAt, matteSourceKey, occlusionSourceAt } from '@/document
 import { segmentationJobFor } from '@/document/core/segmentation-job'
 import type { TimelineItem, TrackMatte } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
-import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import { frameSizedDraw } from '@/gpu/compositing/media-pipelines'
 import { textureFormat } from '@/gpu/texture-pool'
 import { hasStoredMatte } from '@/media/frames/stored-mattes'
 import { releaseLayerResult } from '../frame/layer-composition'
@@ -86,7 +86,7 @@ export async function applyTrackMatteOnGpu(
     const { opacity } = layer
     rctx.gpu
       .made('media')
-      .renderTextureToTexture(layer.gpuTexture, cut, { ...wholeFrame(cut), ...mask, opacity })
+      .renderTextureToTexture(layer.gpuTexture, cut, { ...frameSizedDraw(cut), ...mask, opacity })
     if (mask) pool.release(mask.maskTexture)
     return { gpuTexture: cut, poolCanvases: [] }
   } finally {

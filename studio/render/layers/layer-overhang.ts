@@ -2,7 +2,7 @@ import { boundsOfPoints, type Point, type Rect } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import { outputScale } from '@/document/values/output-scale'
 import { measureTextOverflow } from '@/text/drawing/draw-text'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { layerStyleExtent } from '../styles/style-extent'
 import { itemContentBounds } from './item-bounds'
 import { authoredBox } from './layer-placement'
@@ -13,7 +13,7 @@ import { posedMeshAt } from './puppet-warp'
 export type Sides = readonly [left: number, top: number, right: number, bottom: number]
 
 /** How far the drawn layer reaches past its upright box, px of the surface. */
-export function layerOverhang(request: ItemDrawRequest): Sides {
+export function layerOverhang(request: LayerDrawRequest): Sides {
   const { item, transform, rctx } = request
   const { width, height } = transform
   const styles = layerStyleExtent(item.layerStyles) * outputScale(rctx.canvasSettings).uniform
@@ -27,7 +27,7 @@ export function layerOverhang(request: ItemDrawRequest): Sides {
   return mapTuple(drawn, (side) => Math.ceil(side + styles))
 }
 
-function contentOverhang(request: ItemDrawRequest): Sides {
+function contentOverhang(request: LayerDrawRequest): Sides {
   const spills = request.item.type === 'shape' || request.item.type === 'subtitle'
   const content = spills && itemContentBounds(request)
   if (!content) return [0, 0, 0, 0]
@@ -42,7 +42,7 @@ function contentOverhang(request: ItemDrawRequest): Sides {
   return sidesOf(onSurface, transform.width, transform.height)
 }
 
-function textOverhang({ item, transform, frame, rctx }: ItemDrawRequest): Sides {
+function textOverhang({ item, transform, frame, rctx }: LayerDrawRequest): Sides {
   if (item.type !== 'text') return [0, 0, 0, 0]
   const { canvasSettings: canvas } = rctx
   const spill = measureTextOverflow(

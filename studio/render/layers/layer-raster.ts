@@ -2,7 +2,7 @@ import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { boundsOfPoints, type Matrix2D, type Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { drawsAsOne } from './group-box'
 import { layerOverhang, type Sides } from './layer-overhang'
 import { uprightLayer } from './upright-layer'
@@ -16,14 +16,14 @@ export interface LayerRaster {
   pad: Sides
 }
 
-export type DrawLayer = (target: Canvas2D, request: ItemDrawRequest, opacity: number) => Promise<void>
+export type DrawLayer = (target: Canvas2D, request: LayerDrawRequest, opacity: number) => Promise<void>
 
 /** What every GPU holds, less the border that motion blur puts around it. */
 const MAX_SIDE_PX = 8190
 
 /** Null for a box without area. The canvas comes from the pool and is the caller's to give back. */
 export async function renderLayerRaster(
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   wantedScale: number,
   draw: DrawLayer,
   /** Px of the surface around all that the layer covers. */

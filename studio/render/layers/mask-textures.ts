@@ -1,7 +1,7 @@
 import { IDENTITY } from '@/animation/values/box-matrix'
 import type { Rect, Size } from '@/base/geometry'
 import { outputScale } from '@/document/values/output-scale'
-import type { ItemDrawRequest, RenderContext, ShapeMaskRecord } from '../records'
+import type { LayerDrawRequest, RenderContext, ShapeMaskRecord } from '../records'
 import { drawnTexture, keptTexture } from './drawn-textures'
 import { drawItemMasks, type MaskPlan } from './item-masks'
 import { ownMaskGeometry } from './plain-item'
@@ -9,7 +9,7 @@ import { fillMask } from './shape-masks'
 import { numberOf } from './surface-cache'
 
 /** What a layer's own masks let through, in the alpha of a texture that covers this part of the frame. */
-export function ownMaskTexture(draw: ItemDrawRequest, plan: MaskPlan, surface: Rect): Promise<GPUTexture> {
+export function ownMaskTexture(draw: LayerDrawRequest, plan: MaskPlan, surface: Rect): Promise<GPUTexture> {
   const { item, rctx } = draw
   const { logicalWidth, logicalHeight } = rctx.canvasSettings
   const look = JSON.stringify([
@@ -19,7 +19,7 @@ export function ownMaskTexture(draw: ItemDrawRequest, plan: MaskPlan, surface: R
   return keptTexture(rctx, { slot: `own masks ${item.id}`, look }, () => drawOwnMasks(draw, plan, surface))
 }
 
-function drawOwnMasks(draw: ItemDrawRequest, plan: MaskPlan, surface: Rect): Promise<GPUTexture> {
+function drawOwnMasks(draw: LayerDrawRequest, plan: MaskPlan, surface: Rect): Promise<GPUTexture> {
   const { rctx } = draw
   const { canvasSettings: canvas } = rctx
   const isSoft = plan.steps.some(({ feather, pointFeathers }) => feather > 0 || pointFeathers)

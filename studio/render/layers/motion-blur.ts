@@ -8,13 +8,13 @@ import type { ItemTransform } from '@/document/records'
 import type { MotionBlurQuad, MotionBlurRenderer } from '@/gpu/compositing/motion-blur'
 import { planeMovedBeyondTolerance } from '@/scene3d/placement/layer-placement'
 import { layerQuad } from '../frame/layer-bounds'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { applyMatrix } from './layer-placement'
 import { type LayerRaster, renderLayerRaster } from './layer-raster'
 import { resolveRenderTransform } from './layer-values'
 import { posedMeshAt } from './puppet-warp'
 import { drawStyledItem } from './styled-item'
-import { boxMatrix, scaleOf } from './warped-item'
+import { boxMatrix, largestScaleOf } from './warped-item'
 
 /** A moment of the open shutter. */
 interface Moment {
@@ -35,7 +35,7 @@ export interface BlurSamples {
 }
 
 /** The layer as its way blurs it over the open shutter; false when it stands still, and is to be drawn plainly. */
-export async function drawWithMotionBlur(target: Canvas2D, request: ItemDrawRequest): Promise<boolean> {
+export async function drawWithMotionBlur(target: Canvas2D, request: LayerDrawRequest): Promise<boolean> {
   const { canvasSettings: canvas, gpu } = request.rctx
   const renderer = canvas.colorBlending === 'linear' ? await gpu.ensureMotionBlur() : null
   return withBlurSamples(request, target.getTransform(), (samples) =>
@@ -45,14 +45,14 @@ export async function drawWithMotionBlur(target: Canvas2D, request: ItemDrawRequ
 
 /** False for a layer that stands still. Without a picture there is nothing to use. */
 export async function withBlurSamples(
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   matrix: Matrix2D,
   use: (samples: BlurSamples) => void,
 ): Promise<boolean> {
   const moments = motionBlurPlan(request)
   if (!moments) return false
   const still = { ...request, item: patchItem(request.item, { motionBlur: undefined }) }
-  const scale = scaleOf(matrix)
+  const scale = largestScaleOf(matrix)
   const rasters: LayerRaster[] = []
   try {
     for (const { time } of bendsOverTime(request, moments) ? moments : moments.slice(0, 1)) {
@@ -75,7 +75,7 @@ export async function withBlurSamples(
 }
 
 /** Null when nothing moves, or the shutter is closed. */
-function motionBlurPlan(request: ItemDrawRequest): Moment[] | null {
+function motionBlurPlan(request: LayerDrawRequest): Moment[] | null {
   const { item, frame, rctx, renderSpan } = request
   const { canvasSettings: canvas } = rctx
   const { motionBlur: settings } = canvas
@@ -103,7 +103,7 @@ function motionBlurPlan(request: ItemDrawRequest): Moment[] | null {
   return wanted === probes.length ? probes : momentsOf(wanted)
 }
 
-function bendsOverTime(request: ItemDrawRequest, moments: readonly Moment[]): boolean {
+function bendsOverTime(request: LayerDrawRequest, moments: readonly Moment[]): boolean {
   if (!request.item.puppet) return false
   const poses = [moments[0], moments.at(-1)].map(
     (moment) => moment && posedMeshAt({ ...request, frame: moment.time })?.posed,
@@ -112,7 +112,7 @@ function bendsOverTime(request: ItemDrawRequest, moments: readonly Moment[]): bo
 }
 
 /** A still layer is drawn as at the frame. */
-function rasterFrame(request: ItemDrawRequest, time: number): number {
+function rasterFrame(request: LayerDrawRequest, time: number): number {
   return request.item.puppet ? time : request.frame
 }
 
@@ -184,7 +184,7 @@ function sampleAlphas(quads: readonly MotionBlurQuad[]): number[] {
 /** Where the raster lies on the target's canvas at a moment, which may also size it. */
 function quadAt(
   onTarget: Matrix2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   transform: ItemTransform,
   { canvas, scale, pad: [left, top] }: LayerRaster,
 ): MotionBlurQuad {

@@ -5,14 +5,14 @@ import { isCornerPinActive, scaleCornerPins } from '@/document/values/corner-pin
 import { computeCroppedPlacement } from '@/document/values/crop'
 import { activeLayerStyles } from '@/document/values/layer-styles'
 import { outputScale } from '@/document/values/output-scale'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 
 /** In the order of a quad. */
 export const PIN_CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const
 
 /** Where the corners of a pinned picture go, px of the layer's upright box; null without an active pin. */
 export function pinnedQuad(
-  { item, transform }: Pick<ItemDrawRequest, 'item' | 'transform'>,
+  { item, transform }: Pick<LayerDrawRequest, 'item' | 'transform'>,
   canvas: CanvasSettings,
 ): Quad | null {
   const { cornerPin } = item
@@ -41,7 +41,7 @@ export function quadOf(
 
 /** What the pins hold: the whole picture of a medium, which may leave room in its box, else the box. */
 export function pinnedRegion(
-  item: ItemDrawRequest['item'],
+  item: LayerDrawRequest['item'],
   { width, height }: { width: number; height: number },
 ): Rect {
   const isMedium = item.type === 'image' || item.type === 'video' || item.type === 'graphic'

@@ -3,7 +3,7 @@ import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
 import type { Matrix2D } from '@/base/geometry'
 import type { Mask } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { countPaints } from '../shapes/draw-shape'
 import { compositeCanvas } from './composite-canvas'
 import { drawsAsOne } from './group-box'
@@ -16,7 +16,7 @@ import { numberOf } from './surface-cache'
 /** The layer in its place, cut by its own masks. */
 export async function drawPlainItem(
   target: Canvas2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   opacity: number,
 ): Promise<void> {
   const { item, rctx } = request
@@ -48,7 +48,7 @@ const lastLooks = new WeakMap<readonly Mask[], string>()
 async function cutByOwnMasks(
   target: OffscreenCanvasRenderingContext2D,
   plan: MaskPlan,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
 ): Promise<void> {
   const { item, rctx } = request
   const { width, height } = target.canvas
@@ -78,14 +78,14 @@ async function cutByOwnMasks(
 }
 
 /** Drawn one by one, the faded paints of a layer would show through each other. */
-function fadesAsOne({ item }: ItemDrawRequest, opacity: number): boolean {
+function fadesAsOne({ item }: LayerDrawRequest, opacity: number): boolean {
   if (opacity === 1) return false
   if (item.type === 'subtitle') return true
   if (item.type === 'text') return Boolean(item.stroke || item.textShadow || item.backgroundColor)
   return item.type === 'shape' && countPaints(item) > 1
 }
 
-async function drawContent(context: Canvas2D, request: ItemDrawRequest, opacity: number): Promise<void> {
+async function drawContent(context: Canvas2D, request: LayerDrawRequest, opacity: number): Promise<void> {
   const { item, transform, rctx, options } = request
   const { canvasSettings: canvas } = rctx
   context.save()
@@ -111,7 +111,7 @@ async function drawContent(context: Canvas2D, request: ItemDrawRequest, opacity:
 
 /** Where a layer's own masks lie on a canvas with this transform. */
 export function ownMaskGeometry(
-  { item, transform, rctx }: ItemDrawRequest,
+  { item, transform, rctx }: LayerDrawRequest,
   onCanvas: Matrix2D,
 ): MaskGeometry {
   const { canvasSettings: canvas } = rctx

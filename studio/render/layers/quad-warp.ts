@@ -6,9 +6,9 @@ import type { RenderContext } from '../records'
 import { drawWarpMesh, type WarpMesh } from './mesh-warp'
 
 /** Row by row; it carries (x, y, 1) to a point times its depth. */
-export type Homography = readonly [number, number, number, number, number, number, number, number, 1]
+export type QuadMap = readonly [number, number, number, number, number, number, number, number, 1]
 
-const IDENTITY_MAP: Homography = [1, 0, 0, 0, 1, 0, 0, 0, 1]
+const IDENTITY_MAP: QuadMap = [1, 0, 0, 0, 1, 0, 0, 0, 1]
 const FEWEST_CELLS = 4
 const MOST_CELLS = 48
 /** px by which the middle of a cell may miss its place in perspective. */
@@ -17,7 +17,7 @@ const FLATNESS_PX = 0.2
 const STRAIGHT = 1e-4
 
 /** From a rectangle at the origin into a quad; the identity where the quad has collapsed. */
-export function cornerPinHomography({ width, height }: Size, [p0, p1, p2, p3]: Quad): Homography {
+export function cornerPinHomography({ width, height }: Size, [p0, p1, p2, p3]: Quad): QuadMap {
   const [dx1, dx2, dx3] = [p1.x - p2.x, p3.x - p2.x, p0.x - p1.x + p2.x - p3.x]
   const [dy1, dy2, dy3] = [p1.y - p2.y, p3.y - p2.y, p0.y - p1.y + p2.y - p3.y]
   const area = dx1 * dy2 - dy1 * dx2
@@ -37,7 +37,7 @@ export function cornerPinHomography({ width, height }: Size, [p0, p1, p2, p3]: Q
   ]
 }
 
-export function mapThrough([a, b, c, d, e, f, g, h]: Homography, x: number, y: number): Point {
+export function mapThrough([a, b, c, d, e, f, g, h]: QuadMap, x: number, y: number): Point {
   const depth = g * x + h * y + 1
   return { x: (a * x + b * y + c) / depth, y: (d * x + e * y + f) / depth }
 }
@@ -66,7 +66,7 @@ export async function drawIntoQuad(
   target.restore()
 }
 
-function quadMesh(map: Homography, { width, height }: Size): WarpMesh {
+function quadMesh(map: QuadMap, { width, height }: Size): WarpMesh {
   const cells = cellsFor(map, { width, height })
   const rest: Point[] = []
   const triangles: [number, number, number][] = []
@@ -83,7 +83,7 @@ function quadMesh(map: Homography, { width, height }: Size): WarpMesh {
 }
 
 /** As many on each side as it takes for the pieces to look bent. */
-function cellsFor(map: Homography, { width, height }: Size): number {
+function cellsFor(map: QuadMap, { width, height }: Size): number {
   for (let cells = FEWEST_CELLS; cells < MOST_CELLS; cells *= 2) {
     const [x, y] = [width / cells, height / cells]
     const misses = [0, width - x].flatMap((left) =>

@@ -1,4 +1,4 @@
-import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import { frameSizedDraw } from '@/gpu/compositing/media-pipelines'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import type { LayerResult, RenderContext } from '../records'
 
@@ -13,7 +13,7 @@ export function resultTexture(
   const { width, height, colorSpace } = canvas
   const texture = gpu.ensureTexturePool().acquire(width, height, isDeep ? 'rgba16float' : 'rgba8unorm')
   if (gpuTexture) {
-    const draw = { ...wholeFrame(canvas), opacity, outputPremultipliedAlpha: premultiplied }
+    const draw = { ...frameSizedDraw(canvas), opacity, outputPremultipliedAlpha: premultiplied }
     gpu.made('media').renderTextureToTexture(gpuTexture, texture, draw)
   } else if (source) {
     copySourceToTexture(gpu.made('effects').getDevice(), source, texture, { colorSpace, premultiplied })

@@ -7,13 +7,13 @@ import { outputScale } from '@/document/values/output-scale'
 import { drawLayer3DPlane, resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
 import { placementScale } from '@/scene3d/placement/scene-at-frame'
 import type {
+  ItemDrawRequest,
   Layer3DPlacement,
   PlaneRaster,
   PlaneWarp,
   SceneLayerDrawing,
-  ItemDrawRequest as SceneRequest,
 } from '@/scene3d/records'
-import type { ItemDrawRequest, LayerStack, RenderContext } from '../records'
+import type { LayerDrawRequest, LayerStack, RenderContext } from '../records'
 import { shapeOutlinePaths } from '../shapes/operated-outline'
 import { buildItemDrawRequest } from './draw-request'
 import { longestEffectLength } from './effect-reach'
@@ -87,7 +87,7 @@ export function sceneLayerDrawing(stack: LayerStack): SceneLayerDrawing {
 /** Draws a 3D layer where the camera sees it, or hands it to the scene that is being captured. */
 export async function drawInScene(
   target: Canvas2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   placement: Layer3DPlacement,
 ): Promise<void> {
   const { rctx } = request
@@ -105,10 +105,10 @@ export async function drawInScene(
 
 /** The layer as the scene takes it, which asks for its picture once it knows that it needs one. */
 function sceneRequestOf(
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   placement: Layer3DPlacement,
   drawn: Promise<void>[],
-): SceneRequest {
+): ItemDrawRequest {
   const { item, rctx, options } = request
   const { layerDrawing } = rctx
   const flat = withoutDepth(request)
@@ -142,7 +142,7 @@ function sceneRequestOf(
   }
 }
 
-function withoutDepth(request: ItemDrawRequest): ItemDrawRequest {
+function withoutDepth(request: LayerDrawRequest): LayerDrawRequest {
   return { ...request, item: patchItem(request.item, { threeD: undefined, motionBlur: undefined }) }
 }
 
@@ -155,18 +155,18 @@ function scaleFor(placement: Layer3DPlacement): number {
 /** Of the pictures that are kept for the next frames. */
 const rasterOf = new WeakMap<OffscreenCanvas, LayerRaster>()
 
-function heldRaster(request: ItemDrawRequest, scale: number): LayerRaster | undefined {
+function heldRaster(request: LayerDrawRequest, scale: number): LayerRaster | undefined {
   const key = surfaceKeyOf(request, scale)
   const surface = key === null ? undefined : request.rctx.planeSurfaces?.get(key)
   return surface && rasterOf.get(surface)
 }
 
-function surfaceKeyOf(request: ItemDrawRequest, scale: number): string | null {
+function surfaceKeyOf(request: LayerDrawRequest, scale: number): string | null {
   const key = request.options.layerEffects?.length ? null : itemSurfaceKey(request)
   return key && `${key}@${scale}`
 }
 
-async function renderPlane(request: ItemDrawRequest, scale: number): Promise<LayerRaster | null> {
+async function renderPlane(request: LayerDrawRequest, scale: number): Promise<LayerRaster | null> {
   const held = heldRaster(request, scale)
   if (held) return held
   const { item, options, frame, rctx } = request

@@ -10,7 +10,7 @@ import { buildShapeOutline, linesPath } from '../shapes/draw-shape'
 import { sampleVertices } from '../shapes/path-sampling'
 import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
 import { pinnedQuad } from './pinned-quad'
-import { cornerPinHomography, type Homography, mapThrough } from './quad-warp'
+import { cornerPinHomography, mapThrough, type QuadMap } from './quad-warp'
 import { isStill, numberOf } from './surface-cache'
 
 /** A mask layer as it cuts what lies below it. */
@@ -50,7 +50,7 @@ function maskPathOnCanvas(shape: ShapeItem, transform: ItemTransform, canvas: Ca
 }
 
 /** A perspective leaves straight lines straight, so the corners of a fine polygon tell where they go. */
-function pinnedPath(paths: readonly ShapePath[], pins: Homography): Path2D {
+function pinnedPath(paths: readonly ShapePath[], pins: QuadMap): Path2D {
   const lines = paths.map(({ vertices, closed }) =>
     sampleVertices(vertices, 1, 1, closed).points.map(({ x, y }) => mapThrough(pins, x, y)),
   )

@@ -5,7 +5,7 @@ import type { TimelineItem, VideoItem } from '@/document/records'
 import type { MediaDraw, MediaPipeline } from '@/gpu/compositing/media-pipelines'
 import { mediaAlphaOf, mediaDrawRects } from '@/media/frames/draw-media'
 import { readyVideoFrameAt } from '@/media/frames/frame-engine'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { composeClipOnGpu } from './compound-clip'
 import { boxOnCanvas, layerTurn } from './layer-placement'
 
@@ -24,7 +24,7 @@ export interface SourcePicture extends Size {
 const SMALLEST_SCALE = 1 / 8
 
 /** A still picture, the frame of a video that the frame engine has ready, or a composition; null for anything else. */
-export async function sourcePictureOf(request: ItemDrawRequest): Promise<SourcePicture | null> {
+export async function sourcePictureOf(request: LayerDrawRequest): Promise<SourcePicture | null> {
   const { item, rctx } = request
   if (item.type === 'composition') {
     const texture = await composeClipOnGpu(request)
@@ -50,7 +50,7 @@ export async function sourcePictureOf(request: ItemDrawRequest): Promise<SourceP
 
 /** As the decoder has it. What it can't lend is drawn by the canvas route, which also counts its failures. */
 export async function lendVideoFrame(
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   /** With the values of the file, for another film. */
   isStored?: boolean,
 ): Promise<VideoFrame | null> {
@@ -69,14 +69,14 @@ function isVideoAsFilmed(item: TimelineItem): item is VideoItem {
   return item.type === 'video' && !item.frameBlending && !mediaAlphaOf(item.mediaId)
 }
 
-function sourceSecondsOf({ item, frame, rctx, renderSpan }: ItemDrawRequest): number {
+function sourceSecondsOf({ item, frame, rctx, renderSpan }: LayerDrawRequest): number {
   const keyframes = rctx.getCurrentKeyframes(item.id)
   return itemPictureTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
 }
 
 /** Where the picture lands on a surface that covers this part of the frame; null where it shows nothing. */
 export function placementOf(
-  { item, transform, rctx: { canvasSettings: canvas } }: ItemDrawRequest,
+  { item, transform, rctx: { canvasSettings: canvas } }: LayerDrawRequest,
   { width, height, fit, isStill }: Pick<SourcePicture, 'width' | 'height' | 'fit' | 'isStill'>,
   surface: Rect,
 ): MediaDraw | null {

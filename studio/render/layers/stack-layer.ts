@@ -16,7 +16,10 @@ import { runTimeEffects } from './time-effects'
 
 const SOUND_MISSING = newReason('errors.effectSoundMissing')
 
-/** A layer of a stack with all that is on it; its effects may read other layers, and other frames of itself. */
+/**
+ * A layer of a stack with all that is on it. Each function below hands on to the next: mattes go on last, before them
+ * effects that need other frames, then those that read other layers; `renderLayerTask` does the rest.
+ */
 export function renderStackLayer(
   layer: TimelineItem,
   trackOrder: number,

@@ -5,7 +5,7 @@ import { pictureTraits } from '@/document/core/picture-traits'
 import type { LayerStyles } from '@/document/records'
 import { activeLayerStyles } from '@/document/values/layer-styles'
 import { outputScale } from '@/document/values/output-scale'
-import type { ItemDrawRequest, RenderContext } from '../records'
+import type { LayerDrawRequest, RenderContext } from '../records'
 import { applyLayerStylesOnGpu, type StyleGpu } from '../styles/gpu-styles'
 import { applyLayerStyles, type StyleOptions } from '../styles/layer-styles'
 import { layerStyleExtent } from '../styles/style-extent'
@@ -14,7 +14,7 @@ import { itemScreenBounds } from './item-bounds'
 import { layerOverhang } from './layer-overhang'
 import { type PlacedPicture, styledLayerKey } from './styled-layer-cache'
 import { isStill } from './surface-cache'
-import { boxMatrix, drawWarpedItem, scaleOf } from './warped-item'
+import { boxMatrix, drawWarpedItem, largestScaleOf } from './warped-item'
 
 const EDGE_PX = 2
 const SURFACE_STEP_PX = 64
@@ -22,7 +22,7 @@ const SURFACE_STEP_PX = 64
 /** The layer in its place, with its styles. */
 export async function drawStyledItem(
   target: Canvas2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   opacity: number,
 ): Promise<void> {
   const { item, rctx } = request
@@ -49,7 +49,7 @@ export async function drawStyledItem(
 
 /** Where a styled layer is drawn, px of the target's canvas, and what its styles go by there. */
 export function styleOptionsOf(
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   styles: LayerStyles,
   matrix: Matrix2D,
   target: Size,
@@ -57,7 +57,7 @@ export function styleOptionsOf(
   const { transform, frame, rctx, turn = IDENTITY } = request
   const { canvasPool: pool, canvasSettings: canvas } = rctx
   const { uniform } = outputScale(canvas)
-  const pixelScale = uniform * scaleOf(matrix)
+  const pixelScale = uniform * largestScaleOf(matrix)
   // Shadows of what lies past the frame fall into it.
   const reach = Math.ceil(layerStyleExtent(styles) * pixelScale) + EDGE_PX
   const surface = surfaceAround(inkRegion(request, matrix), target, reach)
@@ -90,7 +90,7 @@ export async function styleGpuOf({ gpu, uploadPool }: RenderContext): Promise<St
 /** On a canvas of the pool. */
 async function renderStyled(
   target: Canvas2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   styles: LayerStyles,
 ): Promise<PlacedPicture> {
   const { rctx } = request
@@ -120,7 +120,7 @@ export function drawsAroundAlone({ dropShadow, outerGlow, ...others }: LayerStyl
 }
 
 /** The pixels that the styled layer may cover; null for a group, whose layers may lie anywhere. */
-function inkRegion(request: ItemDrawRequest, onTarget: Matrix2D): Rect | null {
+function inkRegion(request: LayerDrawRequest, onTarget: Matrix2D): Rect | null {
   const { item, transform } = request
   if (drawsAsOne(item)) return null
   const bounds = itemScreenBounds(request)
@@ -161,7 +161,7 @@ function copyOf({ canvas, x, y }: PlacedPicture, { canvasSettings }: RenderConte
 }
 
 /** The layer looks the same as long as its record does. */
-export async function holdsStill({ item, rctx }: ItemDrawRequest): Promise<boolean> {
+export async function holdsStill({ item, rctx }: LayerDrawRequest): Promise<boolean> {
   if (rctx.transitionSources) return false
   if (item.type !== 'image') return isStill(item)
   const picture = pictureTraits(item, []).has('plays') ? null : await rctx.ensureImageItemReady(item)

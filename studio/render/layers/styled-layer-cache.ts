@@ -1,5 +1,5 @@
 import { LruCache } from '@/base/lru-cache'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { layerMaskPlan } from './item-masks'
 import { lookOf } from './surface-cache'
 
@@ -44,7 +44,7 @@ export class StyledLayerCache {
 
 /** Equal for drawings of a still layer that look the same, opacity aside; null for those that aren't worth it. */
 export function styledLayerKey(
-  { item, transform, rctx, options }: ItemDrawRequest,
+  { item, transform, rctx, options }: LayerDrawRequest,
   {
     canvas,
     matrix: { a, b, c, d, e, f },

@@ -3,7 +3,7 @@ import type { TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { notifyFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { makeSolid } from '../frame/frame-fixture'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { ItemSurfaceCache, itemSurfaceKey } from './surface-cache'
 
 /** 40 bytes a px of width. */
@@ -32,7 +32,7 @@ it('keeps a picture that is asked for again, and one more a slot on trial', () =
 })
 
 it('takes layers for one picture that differ in place, rotation and opacity alone', () => {
-  const rctx = { canvasSettings: { width: 320, height: 180 } } as ItemDrawRequest['rctx']
+  const rctx = { canvasSettings: { width: 320, height: 180 } } as LayerDrawRequest['rctx']
   const item = makeSolid('a', '#ffffff')
   const keyOf = (transform: object, shown: TimelineItem = item) =>
     itemSurfaceKey({
@@ -40,7 +40,7 @@ it('takes layers for one picture that differ in place, rotation and opacity alon
       transform: { ...item.transform!, ...transform },
       rctx,
       options: {},
-    } as ItemDrawRequest)
+    } as LayerDrawRequest)
   expect(keyOf({ x: 50, rotation: 20, opacity: 0.5 })).toBe(keyOf({}))
   expect(keyOf({ width: 50 })).not.toBe(keyOf({}))
   expect(keyOf({}, { ...item })).not.toBe(keyOf({}))

@@ -2,7 +2,7 @@ import { pictureTraits } from '@/document/core/picture-traits'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { fontLoadGeneration } from '@/text/fonts/load-notices'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 
 interface HeldSurface {
   surface: OffscreenCanvas
@@ -67,7 +67,7 @@ export class ItemSurfaceCache {
 }
 
 /** Equal for pictures that differ only in place, rotation and opacity; null when the picture can't be used again. */
-export function itemSurfaceKey(request: ItemDrawRequest): string | null {
+export function itemSurfaceKey(request: LayerDrawRequest): string | null {
   const { item, transform, rctx, options } = request
   const { isRenderingTransition, transitionSources, canvasSettings: canvas } = rctx
   const isCut = pictureTraits(item, []).has('cuts')

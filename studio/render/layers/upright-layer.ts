@@ -3,18 +3,18 @@ import type { Matrix2D } from '@/base/geometry'
 import { patchItem } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
-import type { ItemDrawRequest } from '../records'
+import type { LayerDrawRequest } from '../records'
 import { drawsAsOne } from './group-box'
 import { boxOnCanvas, layerTurn } from './layer-placement'
 
 export interface UprightLayer {
-  request: ItemDrawRequest
+  request: LayerDrawRequest
   /** Puts the corner of the upright box at the origin. */
   matrix: Matrix2D
 }
 
 /** The layer as if its box were the whole canvas, so that nothing of it is cut off at the frame. */
-export function uprightLayer(request: ItemDrawRequest): UprightLayer {
+export function uprightLayer(request: LayerDrawRequest): UprightLayer {
   const { item, transform, rctx } = request
   const { canvasSettings: canvas } = rctx
   const box = boxOnCanvas(transform, canvas)

@@ -3,7 +3,7 @@ import { IDENTITY, invert, multiply, placePoint } from '@/animation/values/box-m
 import type { Canvas2D } from '@/base/canvas-pool'
 import { distanceBetween, edgesOf, type Matrix2D, type Quad } from '@/base/geometry'
 import { patchItem } from '@/document/core/item-patch'
-import type { ItemDrawRequest, ShapeMaskRecord } from '../records'
+import type { LayerDrawRequest, ShapeMaskRecord } from '../records'
 import { applyMatrix, boxOnCanvas, layerTurn } from './layer-placement'
 import { type LayerRaster, rasterMatrix, renderLayerRaster } from './layer-raster'
 import { drawWarpMesh } from './mesh-warp'
@@ -19,7 +19,7 @@ const MOST_MAGNIFIED = 2
 /** The layer without its styles, bent by its corner pin or its puppet. */
 export async function drawWarpedItem(
   target: Canvas2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   opacity: number,
 ): Promise<void> {
   const quad = pinnedQuad(request, request.rctx.canvasSettings)
@@ -31,7 +31,7 @@ export async function drawWarpedItem(
 
 async function drawPinnedItem(
   target: Canvas2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   quad: Quad,
   opacity: number,
 ): Promise<void> {
@@ -41,7 +41,7 @@ async function drawPinnedItem(
   const longest = Math.max(...edgesOf(quad).map(([from, to]) => distanceBetween(from, to)))
   const magnified = Math.min(MOST_MAGNIFIED, Math.max(1, longest / Math.max(region.width, region.height, 1)))
   const flat = patchItem(item, { cornerPin: undefined, layerStyles: undefined })
-  const scale = scaleOf(target.getTransform()) * magnified
+  const scale = largestScaleOf(target.getTransform()) * magnified
   const raster = await renderLayerRaster({ ...request, item: flat }, scale, drawPlainItem)
   if (!raster) return
   const picture = pool.acquire({
@@ -63,7 +63,7 @@ async function drawPinnedItem(
 }
 
 /** They cut the picture where it would lie without the pin. */
-function masksOnRaster(request: ItemDrawRequest, raster: LayerRaster): ShapeMaskRecord[] {
+function masksOnRaster(request: LayerDrawRequest, raster: LayerRaster): ShapeMaskRecord[] {
   const fromRaster = multiply(boxMatrix(request), rasterMatrix(raster))
   const toRaster = invert(fromRaster)
   if (!toRaster || !masksWhileDrawing(request.item)) return []
@@ -76,13 +76,13 @@ function masksOnRaster(request: ItemDrawRequest, raster: LayerRaster): ShapeMask
 
 async function drawBentItem(
   target: Canvas2D,
-  request: ItemDrawRequest,
+  request: LayerDrawRequest,
   { rest, posed, triangles }: PosedMesh,
   opacity: number,
 ): Promise<void> {
   const { item, rctx } = request
   const straight = { ...request, item: patchItem(item, { puppet: undefined, layerStyles: undefined }) }
-  const raster = await renderLayerRaster(straight, scaleOf(target.getTransform()), drawPlainItem)
+  const raster = await renderLayerRaster(straight, largestScaleOf(target.getTransform()), drawPlainItem)
   if (!raster) return
   const { canvas, scale, pad } = raster
   const toCanvas = multiply(target.getTransform(), boxMatrix(request))
@@ -99,16 +99,16 @@ async function drawBentItem(
 }
 
 /** The context then draws in px of the layer's upright box, turned as the layer is. */
-function enterBox(context: Canvas2D, request: ItemDrawRequest): void {
+function enterBox(context: Canvas2D, request: LayerDrawRequest): void {
   applyMatrix(context, boxMatrix(request))
 }
 
 /** From px of the layer's upright box onto the canvas. */
-export function boxMatrix({ item, transform, rctx }: ItemDrawRequest): Matrix2D {
+export function boxMatrix({ item, transform, rctx }: LayerDrawRequest): Matrix2D {
   const { x, y } = boxOnCanvas(transform, rctx.canvasSettings)
   return multiply(layerTurn(item, transform, rctx.canvasSettings), { ...IDENTITY, e: x, f: y })
 }
 
-export function scaleOf({ a, b, c, d }: Matrix2D): number {
+export function largestScaleOf({ a, b, c, d }: Matrix2D): number {
   return Math.max(Math.hypot(a, b), Math.hypot(c, d))
 }

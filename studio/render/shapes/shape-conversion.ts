@@ -14,7 +14,7 @@ import { evaluateTextStyleAtFrame } from '@/text/layout/item-text'
 import { colorDraft, moveDraft } from './converted-layers'
 import { isSvgPicture } from './convertible-layers'
 import { outlineStroke } from './stroke-to-fill'
-import { readPicture, runTrace, workingSide } from './trace/trace-client'
+import { openWorkingPicture, runTrace, workingSide } from './trace/trace-client'
 
 /** What a layer becomes, ready for `convertToShapes`. */
 export interface PreparedConversion {
@@ -83,7 +83,7 @@ async function convertPicture(
   { colors, detail }: TraceSettings,
 ): Promise<Omit<PreparedConversion, 'box'>> {
   const crop = normalizeCrop(item.crop)
-  const { pixels } = await readPicture(await openPicture(item), workingSide(detail), crop)
+  const { pixels } = await openWorkingPicture(await openPicture(item), workingSide(detail), crop)
   const { width, height } = pixels
   const { shapes } = await runTrace({ pixels, detail, colors, as: 'shapes', lines: [] })
   const { cropViewportRect: shown } = computeCroppedPlacement(

@@ -21,7 +21,7 @@ import type { FoundLine } from './trace/letters'
 import type { PicturePixels } from './trace/palette'
 import { type PictureReader, stillPictureJob } from './trace/picture-reading'
 import { type FittedLine, fitTextLines } from './trace/text-fit'
-import { PLATE_SIDE, readPicture, runTrace, workingSide } from './trace/trace-client'
+import { openWorkingPicture, PLATE_SIDE, runTrace, workingSide } from './trace/trace-client'
 import type { TracedPlan } from './trace/trace-plan'
 import { buildTracedComposition } from './trace/traced-composition'
 
@@ -89,7 +89,7 @@ export async function prepareTrace(target: TraceTarget, options: TraceOptions): 
   const { mediaId, fileName } = pictureOf(target)
   const file = await getMediaFileById(mediaId).catch(() => null)
   if (!file) throw new TraceRefusal(newReason('errors.pictureLost'))
-  const { pixels, source } = await readPicture(file, workingSide(detail))
+  const { pixels, source } = await openWorkingPicture(file, workingSide(detail))
   const tracedWidth = pixels.width
   const notes: Reason[] = []
   const reading = text || cutouts ? await readWithVision(mediaId, options, notes) : null
@@ -251,7 +251,7 @@ async function readWithVision(
 }
 
 async function drawPlate(file: Blob, found: NonNullable<VisionReading['text']>): Promise<Blob> {
-  const { pixels } = await readPicture(file, PLATE_SIDE)
+  const { pixels } = await openWorkingPicture(file, PLATE_SIDE)
   const lines = linesIn(pixels, found)
   const { plate } = await runTrace({ pixels, detail: 0, lines, wantsPlate: true })
   const { data, width, height } = plate!

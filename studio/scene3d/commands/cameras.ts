@@ -11,10 +11,10 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { type DepthOfFieldChange, depthOfFieldSettings } from '@/document/load/feature-fields'
 import type {
   CameraItem,
+  CameraOptions,
   Canvas,
   ItemTransform,
   Placed,
-  CameraOptions as StoredCamera,
   TimelineItem,
 } from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
@@ -32,9 +32,9 @@ import { addSceneLayer, type NewLayerSpan, spanAtPlayhead } from './new-layer'
 import { keyedAmong, sceneNow } from './scene-now'
 
 /** Lengths in px from the canvas centre; an explicit zoom wins over a preset. */
-export interface CameraOptions
+export interface CameraRequest
   extends DepthOfFieldChange,
-    Pick<Partial<StoredCamera>, 'kind' | 'zoom' | 'filmSize' | 'measureFilmSize' | 'autoOrient'> {
+    Pick<Partial<CameraOptions>, 'kind' | 'zoom' | 'filmSize' | 'measureFilmSize' | 'autoOrient'> {
   /** Focal length, mm. */
   preset?: number
   position?: Vector3
@@ -57,7 +57,7 @@ const SIDES: Record<Extract<CameraSide, string>, Vector3> = {
   side: [1, 0, 0],
 }
 
-export function addCamera(request: NewLayerSpan & { options: CameraOptions; canvas: Canvas }): TimelineItem {
+export function addCamera(request: NewLayerSpan & { options: CameraRequest; canvas: Canvas }): TimelineItem {
   const { options, canvas, ...span } = request
   return addSceneLayer('ADD_CAMERA', { ...span, label: 'Camera' }, (base) =>
     makeCameraItem(base, options, canvas),
@@ -73,7 +73,7 @@ export function addCameraLayer(): void {
 
 export function setCamera(
   itemId: string,
-  { name, ...options }: CameraOptions & { name?: string },
+  { name, ...options }: CameraRequest & { name?: string },
   canvas: Canvas,
 ): { keyed: string[] } | RefusalCode {
   const item = editableItem(itemId)
@@ -97,7 +97,7 @@ export function setCamera(
 /** Without a position the canvas shows at full size. */
 export function makeCameraItem(
   base: NewItemBase,
-  options: CameraOptions,
+  options: CameraRequest,
   canvas: Canvas,
 ): Placed<CameraItem> {
   const { width, height } = canvas
@@ -126,7 +126,7 @@ export function makeCameraItem(
 
 export function applyCameraOptions(
   item: CameraItem,
-  options: CameraOptions,
+  options: CameraRequest,
   canvas: Canvas,
 ): Placed<CameraItem> {
   const { kind, autoOrient, position, pointOfInterest, preset } = options
@@ -136,7 +136,7 @@ export function applyCameraOptions(
     options.zoom ??
     (preset ? presetLensZoom(preset, filmSize, measureFilmSize, canvas) : undefined) ??
     item.camera.zoom
-  const camera: StoredCamera = {
+  const camera: CameraOptions = {
     ...item.camera,
     ...(kind && { kind }),
     ...(autoOrient && { autoOrient }),

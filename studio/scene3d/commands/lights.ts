@@ -15,7 +15,7 @@ import type { RefusalCode } from '../records'
 import { addSceneLayer, type NewLayerSpan, newLayerBase, spanAtPlayhead } from './new-layer'
 import { keyedAmong } from './scene-now'
 
-export type LightOptions = LightChange & { name?: string }
+export type LightRequest = LightChange & { name?: string }
 
 export const LIGHT_TYPES: readonly LightType[] = ['directional', 'spot', 'point', 'ambient', 'environment']
 
@@ -35,7 +35,7 @@ const PROPERTY_OF_FIELD: Readonly<Record<string, string>> = {
 }
 
 export function addLight(
-  request: Omit<NewLayerSpan, 'name'> & { change: LightOptions; canvas: Canvas },
+  request: Omit<NewLayerSpan, 'name'> & { change: LightRequest; canvas: Canvas },
 ): TimelineItem | RefusalCode {
   const { change, canvas, ...span } = request
   const { name, ...options } = change
@@ -55,7 +55,7 @@ export function addLightLayer(type: LightType): boolean {
   return true
 }
 
-export function setLight(itemId: string, change: LightOptions): { keyed: string[] } | RefusalCode {
+export function setLight(itemId: string, change: LightRequest): { keyed: string[] } | RefusalCode {
   const item = editableItem(itemId)
   if (!item) return 'not_found'
   if (item.type !== 'light') return 'not_a_light'

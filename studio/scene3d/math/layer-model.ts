@@ -1,23 +1,10 @@
 import { boxMatrixOf, IDENTITY, invert, multiply, radians } from '@/animation/values/box-matrix'
-import type { evaluateLayer3D } from '@/animation/values/evaluate-item'
+import type { Layer3D } from '@/animation/values/evaluate-item'
 import type { Matrix2D, Point, Size } from '@/base/geometry'
 import { type Matrix4, multiply4, type Vector3 } from '@/base/matrix4'
 import type { ItemTransform, LightType, TransformParent } from '@/document/records'
 import type { CameraRecord } from '../records'
 import { cross3, normalize3, subtract3 } from './vectors'
-
-/** Depth, tilt and orientation of a layer, px and degrees. */
-export type Layer3D = ReturnType<typeof evaluateLayer3D>
-
-export const DEFAULT_LAYER_3D: Layer3D = {
-  z: 0,
-  anchorZ: 0,
-  rotationX: 0,
-  rotationY: 0,
-  orientationX: 0,
-  orientationY: 0,
-  orientationZ: 0,
-}
 
 /** A 50 mm lens on film 36 mm wide. */
 const DEFAULT_ZOOM = 50 / 36

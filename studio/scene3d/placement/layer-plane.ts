@@ -1,9 +1,10 @@
 import { PLACED_IN_3D } from '@quobrix/agent-core/catalogue/properties'
 import { linearPart } from '@/animation/values/box-matrix'
+import type { Layer3D } from '@/animation/values/evaluate-item'
 import type { Matrix2D, Point, Rect, Size } from '@/base/geometry'
 import { type Matrix4, multiply4, placePoint4 } from '@/base/matrix4'
 import type { ItemTransform, TimelineItem } from '@/document/records'
-import { type Layer3D, liftFlat, placeLayer3D } from '../math/layer-model'
+import { liftFlat, placeLayer3D } from '../math/layer-model'
 import { projectPoint } from '../math/projection'
 import type { CameraRecord, LayerPlane } from '../records'
 

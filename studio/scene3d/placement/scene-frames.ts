@@ -1,8 +1,9 @@
 import { boxMatrixOf, pivotOf } from '@/animation/values/box-matrix'
+import { DEFAULT_LAYER_3D } from '@/animation/values/evaluate-item'
 import type { Point } from '@/base/geometry'
 import { IDENTITY4, invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import type { ItemTransform, TransformParent } from '@/document/records'
-import { bindingBasis, DEFAULT_LAYER_3D, liftFlat, placeLayer3D } from '../math/layer-model'
+import { bindingBasis, liftFlat, placeLayer3D } from '../math/layer-model'
 import { planeMatrix } from './layer-plane'
 import type { Scene3DSource, ScenePose } from './scene-source'
 

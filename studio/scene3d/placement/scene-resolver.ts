@@ -1,12 +1,11 @@
+import { DEFAULT_LAYER_3D, type Layer3D } from '@/animation/values/evaluate-item'
 import type { Size } from '@/base/geometry'
 import { type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
 import type { DepthOfField } from '@/document/load/feature-fields'
 import type { CameraItem, TimelineItem } from '@/document/records'
 import {
   cameraFor,
-  DEFAULT_LAYER_3D,
   defaultCamera,
-  type Layer3D,
   layerTurn3D,
   lookAt,
   rotationMatrix,

@@ -1,3 +1,4 @@
+import type { Layer3D } from '@/animation/values/evaluate-item'
 import type { Vector3 } from '@/base/matrix4'
 import type { DepthOfField } from '@/document/load/feature-fields'
 import type {
@@ -8,7 +9,6 @@ import type {
   TimelineItem,
   TransformParent,
 } from '@/document/records'
-import type { Layer3D } from '../math/layer-model'
 
 /** Where the values of a scene come from, in px of the canvas that is drawn; frames are those of the timeline. */
 export interface Scene3DSource {

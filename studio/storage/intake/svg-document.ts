@@ -21,7 +21,7 @@ import {
   viewBoxMatrix,
 } from './svg-geometry'
 import { flattenGroups, type SvgGroup } from './svg-groups'
-import { type MaskSources, readClipPath, readMask } from './svg-mask-elements'
+import { type MaskSources, readClipPath, readSvgMask } from './svg-mask-elements'
 import { isSingleArea, leavesWhole, type SvgMaskOperation } from './svg-masks'
 import {
   opacityOf,
@@ -369,7 +369,7 @@ class SvgReader implements MaskSources {
     let { masks } = place
     for (const [property, tag, read, note] of [
       ['clip-path', 'clipPath', readClipPath, 'clip paths'],
-      ['mask', 'mask', readMask, 'masks'],
+      ['mask', 'mask', readSvgMask, 'masks'],
     ] as const) {
       const value = style[property] ?? 'none'
       const { id } = parseReference(value)

@@ -42,7 +42,7 @@ export function readClipPath(
 }
 
 /** As above, by how bright or, for an alpha mask, how solid its shapes are. */
-export function readMask(
+export function readSvgMask(
   element: XmlElement,
   place: MaskedPlace,
   sources: MaskSources,

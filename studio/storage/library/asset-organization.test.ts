@@ -9,14 +9,14 @@ import {
   discardDeletedAssetOrganization,
   filterAndSortAssets,
   folderPath,
-  type OrganizationOperation,
+  type LibraryOperation,
   setAssetOrganization,
   validateAssetOrganization,
 } from './asset-organization'
 
 const EMPTY: AssetOrganization = { folders: [], assets: [] }
 
-const apply = (organization: AssetOrganization, ...operations: OrganizationOperation[]) =>
+const apply = (organization: AssetOrganization, ...operations: LibraryOperation[]) =>
   applyOrganizationOperations(organization, operations, ['a', 'b']).next
 
 it('files, labels and tags assets, and keeps the old value when nothing changes', () => {
@@ -52,7 +52,7 @@ const NESTED: AssetOrganization = {
   assets: [{ assetId: 'a', folderId: 'side', label: null, tags: [] }],
 }
 
-it.each<[string, OrganizationOperation, string]>([
+it.each<[string, LibraryOperation, string]>([
   ['a folder that is gone', { type: 'rename_folder', folderId: 'x', name: 'y' }, 'no longer exists'],
   ['a name twice', { type: 'rename_folder', folderId: 'side', name: 'SHOTS' }, 'unique within their parent'],
   ['a move into itself', { type: 'move_folder', folderId: 'top', parentId: 'inner' }, 'cannot lie in itself'],

@@ -9,7 +9,7 @@ import type { AssetFolder, AssetOrganization, AssetPlacement } from '@/document/
 import type { MediaMetadata } from '../records'
 import { kindOfMimeType } from './media-types'
 
-export type OrganizationOperation =
+export type LibraryOperation =
   | { type: 'create_folder'; path: string[] }
   | { type: 'rename_folder'; folderId: string; name: string }
   | { type: 'move_folder'; folderId: string; parentId: string | null }
@@ -33,7 +33,7 @@ const MAX_FOLDER_DEPTH = 8
 /** `next` is `before` itself when nothing changes; throws the reason of a refusal. */
 export function applyOrganizationOperations(
   organization: AssetOrganization,
-  operations: readonly OrganizationOperation[],
+  operations: readonly LibraryOperation[],
   mediaIds: readonly string[],
 ): { before: AssetOrganization; next: AssetOrganization } {
   const known = new Set(mediaIds)
@@ -136,7 +136,7 @@ export function filterAndSortAssets(
 
 function applyOperation(
   organization: AssetOrganization,
-  operation: OrganizationOperation,
+  operation: LibraryOperation,
   mediaIds: ReadonlySet<string>,
 ): AssetOrganization {
   switch (operation.type) {
@@ -161,7 +161,7 @@ function applyOperation(
   }
 }
 
-type FolderOperation = Extract<OrganizationOperation, { folderId: string }>
+type FolderOperation = Extract<LibraryOperation, { folderId: string }>
 
 function applyFolderOperation(
   organization: AssetOrganization,

@@ -3,12 +3,11 @@ import { ENVIRONMENT_LIMITS } from '@/assets/environment-limits'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import { readPlateInWorker, readPsdInWorker } from '../intake/image-intake'
 import type { LayeredPicture } from '../intake/psd-document'
 import { MAX_SVG_BYTES, repairSvg } from '../intake/svg-file'
 import { MediaImportError, ofFile } from './import-errors'
-
-const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
 const layersByFile = new WeakMap<File, LayeredPicture>()
 

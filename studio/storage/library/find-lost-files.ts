@@ -12,14 +12,14 @@ export type LostMedium = Pick<
   'id' | 'fileName' | 'fileSize' | 'fileLastModified' | 'contentHash'
 >
 
-export interface FoundFile extends FileOnDisk {
+export interface RecoveredFile extends FileOnDisk {
   mediaId: string
 }
 
 export interface FoundFiles {
-  found: FoundFile[]
+  found: RecoveredFile[]
   /** Have the name of what was lost and nothing else of it: the person has to say whether they are meant. */
-  namesakes: FoundFile[]
+  namesakes: RecoveredFile[]
 }
 
 /** Some disks count in steps of two seconds. */
@@ -58,7 +58,7 @@ export async function matchLostFiles(
 ): Promise<FoundFiles> {
   const openMedia = new Set(lost.map(traitsOfMedium))
   const openFiles = new Set(files.map(traitsOfFile))
-  const found: FoundFile[] = []
+  const found: RecoveredFile[] = []
   const match = (medium: Traits<LostMedium>, file: Traits<FileOnDisk>) => {
     openMedia.delete(medium)
     openFiles.delete(file)
@@ -111,8 +111,8 @@ export async function matchLostFiles(
 function findNamesakes(
   lost: readonly LostMedium[],
   files: readonly FileOnDisk[],
-  found: readonly FoundFile[],
-): FoundFile[] {
+  found: readonly RecoveredFile[],
+): RecoveredFile[] {
   const matched = new Set<unknown>(found.flatMap(({ mediaId, handle }) => [mediaId, handle]))
   const filesByName = groupBy(files, ({ handle }) => nameKey(handle.name))
   return Array.from(groupBy(lost, ({ fileName }) => nameKey(fileName))).flatMap(

@@ -7,7 +7,7 @@ import { createStore } from '@/base/store'
 import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { FolderIntakeEntry, FolderIntakeRecord, MediaMetadata } from '../records'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
-import { fileFactsOf } from '../workspace/native-storage'
+import { fileStateOf } from '../workspace/native-storage'
 import { projectPath } from '../workspace/paths'
 import { readJson, writeJsonAtomic } from '../workspace/workspace-files'
 import { pickMediaFolder } from './file-picker'
@@ -237,7 +237,7 @@ async function prepareEntry({ path, handle }: FoundFile, guard: EditGuard): Prom
   const id = newId()
   const entry: StoredEntry = { id, name: handle.name, path, size: 0, lastModified: 0, status: 'pending' }
   try {
-    const { size, lastModified } = await fileFactsOf(handle)
+    const { size, lastModified } = await fileStateOf(handle)
     Object.assign(entry, { size, lastModified: Math.trunc(lastModified) })
     if (size > MAX_FILE_BYTES) {
       return { ...entry, status: 'skipped', ...newReason('errors.largeForFolder') }

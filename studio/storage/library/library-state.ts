@@ -2,7 +2,7 @@ import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type { BrokenMediaRecord, ImportedMedia, MediaMetadata } from '../records'
-import type { FoundFile } from './find-lost-files'
+import type { RecoveredFile } from './find-lost-files'
 import type { ImportOutcome } from './import-batch'
 import type { ImportBatch } from './import-media'
 import type { MediaHealth } from './media-health'
@@ -89,7 +89,7 @@ interface LibraryActions {
   /** Takes nothing but the very file that the medium had. Throws a `TextError`. */
   relinkSameFile(mediaId: string, handle: FileSystemFileHandle, guard: EditGuard): Promise<MediaMetadata>
   relinkMediaBatch(
-    pairs: readonly FoundFile[],
+    pairs: readonly RecoveredFile[],
     options?: RelinkOptions,
   ): Promise<{ success: string[]; failed: string[] }>
   scanMediaHealth(): Promise<void>

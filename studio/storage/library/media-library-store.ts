@@ -11,7 +11,7 @@ import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { getTranscriptMediaIds } from '../workspace/transcripts'
 import { discardDeletedAssetOrganization } from './asset-organization'
-import type { FoundFile } from './find-lost-files'
+import type { RecoveredFile } from './find-lost-files'
 import {
   collectBatchImportResults,
   formatBatchImportMessage,
@@ -266,7 +266,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       const { moveLinks, relinkMediaHandle } = await loadService()
       const success: string[] = []
       const failed: string[] = []
-      const relinkOne = async ({ mediaId, handle }: FoundFile) => {
+      const relinkOne = async ({ mediaId, handle }: RecoveredFile) => {
         try {
           return await relinkMediaHandle(mediaId, handle, options)
         } catch (error) {

@@ -8,7 +8,7 @@ import type { ArchiveEntry } from './project-bundle-archive'
 
 export const MANIFEST_PATH = 'manifest.json'
 export const PROJECT_PATH = 'project.json'
-export const PRESETS_PATH = 'animation-presets.json'
+export const BUNDLED_PRESETS_PATH = 'animation-presets.json'
 /** A bundle may lack it; the manifest does not name it. */
 export const COVER_PATH = 'cover.jpg'
 

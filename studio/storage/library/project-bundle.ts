@@ -29,13 +29,13 @@ import { importHandle } from './import-media'
 import { getMediaFile } from './media-files'
 import { ArchiveWriter, openArchive } from './project-bundle-archive'
 import {
+  BUNDLED_PRESETS_PATH,
   type BundleEntries,
   COVER_PATH,
   fontFileName,
   MANIFEST_PATH,
   manifestChecksum,
   type PackedMedium,
-  PRESETS_PATH,
   PROJECT_PATH,
   type ProjectBundleManifest,
   readBundleJson,
@@ -125,7 +125,7 @@ export async function exportProjectBundleStreaming(
     }
     const fonts = await packFonts(project, add, guard)
     const graphicScenes = await packGraphicScenes(project.timeline, add, guard)
-    if (presets.length > 0) await addJson(PRESETS_PATH, presets)
+    if (presets.length > 0) await addJson(BUNDLED_PRESETS_PATH, presets)
     const cover = await readProjectCover(project.id)
     if (cover) await add(COVER_PATH, cover)
     const packedProject = fonts.missing.length > 0 ? { ...project, fonts: fonts.fonts } : project
@@ -137,7 +137,7 @@ export async function exportProjectBundleStreaming(
       project: { id: project.id, name: project.name },
       checksum: '',
       media: packedMedia,
-      ...(presets.length > 0 && { animationPresets: { relativePath: PRESETS_PATH } }),
+      ...(presets.length > 0 && { animationPresets: { relativePath: BUNDLED_PRESETS_PATH } }),
       fonts: fonts.entries,
       graphicScenes,
     }
@@ -168,7 +168,7 @@ export async function verifySavedBundle(
   if (errors[0]) throw new TextError(errors[0])
 
   await assertSameJson(entries, PROJECT_PATH, compactProjectForSave(project))
-  if (presets.length > 0) await assertSameJson(entries, PRESETS_PATH, presets)
+  if (presets.length > 0) await assertSameJson(entries, BUNDLED_PRESETS_PATH, presets)
   if (manifest.media.length !== media.length) throw new Error('Bundle media count mismatch.')
   const expectedMedia = new Map(media.map((medium) => [medium.id, medium]))
   for (const packed of manifest.media) {

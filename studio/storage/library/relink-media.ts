@@ -4,8 +4,8 @@ import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { storeMediaHandles } from '../workspace/media-handles'
 import { getMedia, updateMedia, workspaceMediaFile } from '../workspace/media-records'
-import { type FileFacts, fileFactsOf } from '../workspace/native-storage'
-import type { FoundFile } from './find-lost-files'
+import { type FileState, fileStateOf } from '../workspace/native-storage'
+import type { RecoveredFile } from './find-lost-files'
 import { MediaImportError, ofFile } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile } from './import-file'
 import { canStayLinked } from './import-media'
@@ -43,7 +43,7 @@ export async function relinkMediaHandle(
   guard?.assertCurrent()
   const staysLinked = canStayLinked(handle)
   if (isSameFile && !expectedContentHash && staysLinked) {
-    return updateMedia(mediaId, linkTo(handle, await fileFactsOf(handle)), guard)
+    return updateMedia(mediaId, linkTo(handle, await fileStateOf(handle)), guard)
   }
   const media = await getMedia(mediaId)
   if (!media) throw new TextError(reasonOf(`Media not found: ${mediaId}`, 'errors.mediumGone'))
@@ -58,7 +58,7 @@ export async function relinkMediaHandle(
 }
 
 /** Links those media to their own files in other places of which nothing else is new, and answers them. */
-export async function moveLinks(found: readonly FoundFile[]): Promise<MediaMetadata[]> {
+export async function moveLinks(found: readonly RecoveredFile[]): Promise<MediaMetadata[]> {
   const moved = found.flatMap(({ mediaId, handle, ...facts }) => {
     const listed = libraryPorts.listedMedia(mediaId)
     const { fileHandle, ...link } = linkTo(handle, facts)
@@ -72,7 +72,7 @@ export async function moveLinks(found: readonly FoundFile[]): Promise<MediaMetad
 
 function linkTo(
   handle: FileSystemFileHandle,
-  { size: fileSize, lastModified: fileLastModified }: Pick<FileFacts, 'size' | 'lastModified'>,
+  { size: fileSize, lastModified: fileLastModified }: Pick<FileState, 'size' | 'lastModified'>,
 ): Partial<MediaMetadata> {
   return { storageType: 'handle', fileName: handle.name, fileHandle: handle, fileSize, fileLastModified }
 }

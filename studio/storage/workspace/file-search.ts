@@ -1,7 +1,7 @@
 import { nameKey } from '@/base/names'
 import { MIME_TYPE_BY_EXTENSION } from '../library/media-types'
 import { mapWithConcurrency } from './map-with-concurrency'
-import { fileFactsOf } from './native-storage'
+import { fileStateOf } from './native-storage'
 import { splitFileName } from './paths'
 
 export interface FileOnDisk {
@@ -41,7 +41,7 @@ export async function searchFiles(
   for (const place of places) await visit(place, 0)
 
   const found = await mapWithConcurrency(files, READS_AT_ONCE, async (handle) => {
-    const { size, lastModified } = await fileFactsOf(handle)
+    const { size, lastModified } = await fileStateOf(handle)
     const isWanted = sizes.has(size) || names.has(nameKey(handle.name))
     return isWanted ? { handle, size, lastModified } : null
   })
@@ -61,7 +61,7 @@ export async function measureFolders({
     const entries = await listVisible(folder)
     const inner = entries.filter((entry) => entry.kind === 'directory') as FileSystemDirectoryHandle[]
     const files = entries.filter((entry) => entry.kind === 'file') as FileSystemFileHandle[]
-    const facts = await mapWithConcurrency(files, READS_AT_ONCE, fileFactsOf)
+    const facts = await mapWithConcurrency(files, READS_AT_ONCE, fileStateOf)
     size += facts.reduce((sum, file) => sum + (file?.size ?? 0), 0)
     if (inner.length > 0) size += await measureFolders({ root: folder, folders: inner })
   }

@@ -1,5 +1,5 @@
 import { nullWhenMissing } from './missing-files'
-import { fileFactsOf } from './native-storage'
+import { fileStateOf } from './native-storage'
 import { isTemporaryFileName, MEDIA_FOLDER, mediaPath, SCRATCH_FOLDER, UNFINISHED_MARK } from './paths'
 import { findFolder, readWorkspaceFile, removeEntry } from './workspace-files'
 
@@ -35,7 +35,7 @@ export async function removeAbandonedWrites(
     if (handle.kind === 'directory') {
       removed += await removeAbandonedWrites(handle as FileSystemDirectoryHandle, signal, isTemporary)
     } else if (isTemporary(name)) {
-      const file = await nullWhenMissing(fileFactsOf(handle as FileSystemFileHandle))
+      const file = await nullWhenMissing(fileStateOf(handle as FileSystemFileHandle))
       if (!file || !isAbandoned(file)) continue
       await nullWhenMissing(folder.removeEntry(name))
       removed++

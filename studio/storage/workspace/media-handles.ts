@@ -3,7 +3,7 @@ import { createLogger } from '@/base/logger'
 import type { MediaMetadata } from '../records'
 import { assertWorkspaceCurrent, currentWorkspace, isScopeError, WorkspaceScopeClosedError } from '../session'
 import { deleteHandleRecord, getHandle, saveHandleRecords } from './handle-registry'
-import { fileFactsOf } from './native-storage'
+import { fileStateOf } from './native-storage'
 
 export type MediaHandleState =
   | { kind: 'no-handle' | 'ok' | 'permission' | 'missing' }
@@ -48,7 +48,7 @@ export async function validateMediaHandle({
   assertWorkspaceCurrent(workspace)
   if (!record) return { kind: 'no-handle' }
   try {
-    const file = await fileFactsOf(record.handle as FileSystemFileHandle)
+    const file = await fileStateOf(record.handle as FileSystemFileHandle)
     assertWorkspaceCurrent(workspace)
     if ((record.lastSeenSize ?? fileSize) === file.size) return { kind: 'ok' }
     return { kind: 'changed', currentSize: file.size, currentMtime: file.lastModified }

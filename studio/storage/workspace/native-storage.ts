@@ -54,10 +54,10 @@ export async function connectStorageSession(account: Account): Promise<StorageCo
   return connection.opened
 }
 
-export type FileFacts = Pick<NativeFileAddress, 'size' | 'lastModified' | 'version'>
+export type FileState = Pick<NativeFileAddress, 'size' | 'lastModified' | 'version'>
 
 /** Without reading any of the file. */
-export async function fileFactsOf(handle: FileSystemFileHandle): Promise<FileFacts> {
+export async function fileStateOf(handle: FileSystemFileHandle): Promise<FileState> {
   if (handle instanceof NativeStorageFileHandle) return handle.address()
   const { size, lastModified } = await handle.getFile()
   return { size, lastModified, version: `${size} ${lastModified}` }

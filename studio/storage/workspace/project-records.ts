@@ -5,7 +5,7 @@ import { listCollector, textsOfLists, withoutLists } from '@/document/load/share
 import { loadStoredProject, projectStorageForm, withItems } from '@/document/load/storage-form'
 import type { Project } from '@/document/records'
 import type { WorkspaceFileScope } from '../records'
-import type { FileFacts } from './native-storage'
+import type { FileState } from './native-storage'
 import { projectPath } from './paths'
 import type { FileVersion } from './replace-file'
 import { CorruptJsonError, findFacts, readJson, writeWorkspaceFile } from './workspace-files'
@@ -75,7 +75,7 @@ export async function writeProjectRecord(
 export function findProjectFile(
   root: FileSystemDirectoryHandle,
   projectId: string,
-): Promise<FileFacts | null> {
+): Promise<FileState | null> {
   return findFacts(root, projectPath(projectId, 'project.json'))
 }
 

@@ -2,7 +2,7 @@ import { OUTDATED_FILE } from '@quobrix/desktop-bridge/native-storage'
 import { createLogger } from '@/base/logger'
 import { withFolderLock } from './folder-lock'
 import { nullWhenMissing } from './missing-files'
-import { fileFactsOf, NativeStorageFileHandle } from './native-storage'
+import { fileStateOf, NativeStorageFileHandle } from './native-storage'
 import { temporaryFileName } from './paths'
 
 const log = createLogger('WorkspaceFiles')
@@ -44,7 +44,7 @@ export async function replaceFile(target: Target, data: FileContent): Promise<Fi
   const temporary: MovableFile = await folder.getFileHandle(temporaryFileName(fileName), { create: true })
   const temporaryName = temporary.name
   const commit = async () => {
-    const { version } = await fileFactsOf(temporary)
+    const { version } = await fileStateOf(temporary)
     if (await onceReleased(() => moveIntoPlace(temporary, target))) return version
     assertCurrent()
     const written = await overwriteFile(target, data)
@@ -85,7 +85,7 @@ export function isOutdated(error: unknown): boolean {
 }
 
 async function findVersion(folder: FileSystemDirectoryHandle, fileName: string): Promise<FileVersion> {
-  const facts = await nullWhenMissing(folder.getFileHandle(fileName).then(fileFactsOf))
+  const facts = await nullWhenMissing(folder.getFileHandle(fileName).then(fileStateOf))
   return facts?.version ?? null
 }
 

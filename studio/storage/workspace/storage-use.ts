@@ -1,7 +1,7 @@
 import { currentWorkspaceRoot } from '../session'
 import { removeCachesOfOthers } from './clean-up'
 import { mapWithConcurrency } from './map-with-concurrency'
-import { fileFactsOf } from './native-storage'
+import { fileStateOf } from './native-storage'
 import { exportsPath, PRIVATE_CACHES, PROJECTS_FOLDER } from './paths'
 import { findUnpackedFolder } from './projects'
 import { currentWorkspaceScope } from './storage-scope'
@@ -30,7 +30,7 @@ export async function listExports(): Promise<StoredExport[]> {
     return mapWithConcurrency(files, READS_AT_ONCE, async ({ name }): Promise<StoredExport | null> => {
       const path = [...folder, name]
       const handle = await findWorkspaceFile(root, path)
-      return handle && { path, name, projectId, size: (await fileFactsOf(handle)).size }
+      return handle && { path, name, projectId, size: (await fileStateOf(handle)).size }
     })
   })
   return found

@@ -2,7 +2,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import type { WorkspaceFileScope } from '../records'
 import { workspaceFileScope } from '../session'
 import { nullWhenMissing } from './missing-files'
-import { type FileFacts, fileFactsOf, NativeStorageDirectoryHandle } from './native-storage'
+import { type FileState, fileStateOf, NativeStorageDirectoryHandle } from './native-storage'
 import { assertStorageSegment } from './paths'
 import { type FileContent, type FileVersion, replaceFile } from './replace-file'
 
@@ -132,9 +132,9 @@ async function reachFile(
 export async function findFacts(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
-): Promise<FileFacts | null> {
+): Promise<FileState | null> {
   const handle = await reachFile(root, path)
-  return handle && nullWhenMissing(fileFactsOf(handle))
+  return handle && nullWhenMissing(fileStateOf(handle))
 }
 
 /**

@@ -2,7 +2,7 @@ import { newId } from '@/base/ids'
 import { itemEnd } from '@/document/core/item-rules'
 import { createTrack, resolveTracks } from '@/document/core/tracks'
 import type { CaptionItem, TimelineItem, Track } from '@/document/records'
-import type { PlacedItems, Span } from './placed-items'
+import type { CaptionPlace, PlacedItems } from './placed-items'
 
 /** A track of the list, or the last one of a longer list. */
 interface TrackChoice {
@@ -14,7 +14,7 @@ interface TrackChoice {
 export function chooseCaptionTrack(
   tracks: readonly Track[],
   placed: PlacedItems,
-  span: Span,
+  span: CaptionPlace,
   preferredTrackId?: string,
 ): TrackChoice {
   const resolved = resolveTracks(tracks)
@@ -52,7 +52,7 @@ export function captionTrackFor(
 /** Above the captions, so that what draws their lines lies over the film: a track of looks with room, else a new one. */
 export function captionLookTrack(
   caption: CaptionItem,
-  span: Span,
+  span: CaptionPlace,
   items: readonly TimelineItem[],
   tracks: readonly Track[],
 ): TrackChoice {
@@ -81,7 +81,7 @@ function withNewTrack(
 function hasRoom(
   items: readonly TimelineItem[],
   trackId: string,
-  { from, durationInFrames }: Span,
+  { from, durationInFrames }: CaptionPlace,
   exceptId?: string,
 ): boolean {
   const end = from + durationInFrames

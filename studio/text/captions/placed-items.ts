@@ -3,7 +3,7 @@ import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { isTranscriptCaption, type TranscriptCaption } from './caption-items'
 
-export interface Span {
+export interface CaptionPlace {
   from: number
   durationInFrames: number
 }
@@ -35,7 +35,7 @@ export class PlacedItems {
     return this.tracks.get(trackId)?.hasCaptions === true
   }
 
-  hasRoom(trackId: string, { from, durationInFrames }: Span): boolean {
+  hasRoom(trackId: string, { from, durationInFrames }: CaptionPlace): boolean {
     const { byStart, longest } = this.tracks.get(trackId) ?? { byStart: [], longest: 0 }
     const next = firstPlace(byStart.length, (at) => byStart[at]!.from >= from + durationInFrames)
     for (let at = next - 1; at >= 0 && byStart[at]!.from + longest > from; at--) {

@@ -1,5 +1,5 @@
 import { unzlibSync } from 'fflate'
-import { buildSfnt, checkDecodedSize, DAMAGED_FONT, SfntReader, type SfntTable } from './sfnt'
+import { buildSfnt, checkFontSize, DAMAGED_FONT, SfntReader, type SfntTable } from './sfnt'
 import { woff2ToSfnt } from './woff2'
 
 const WOFF = 0x774f4646
@@ -31,7 +31,7 @@ export function woffToSfnt(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
     const length = reader.u32()
     reader.u32()
     total += length
-    checkDecodedSize(total)
+    checkFontSize(total)
     const packed = new SfntReader(bytes, offset).bytes(packedLength)
     tables.push({ tag, data: unpackTable(packed, length) })
   }

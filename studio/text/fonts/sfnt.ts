@@ -84,7 +84,7 @@ export class SfntWriter {
 
   private reserve(count: number): void {
     const needed = this.length + count
-    checkDecodedSize(needed)
+    checkFontSize(needed)
     if (needed <= this.data.length) return
     const larger = new Uint8Array(Math.max(this.data.length * 2, needed))
     larger.set(this.data)
@@ -92,7 +92,7 @@ export class SfntWriter {
   }
 }
 
-export function checkDecodedSize(bytes: number): void {
+export function checkFontSize(bytes: number): void {
   if (bytes > MAX_DECODED_FONT_BYTES) throw new Error('The font is too large.')
 }
 
@@ -107,7 +107,7 @@ export function buildSfnt(flavor: number, tables: readonly SfntTable[]): Uint8Ar
     (sum, { data }) => sum + padded(data.length),
     HEADER_BYTES + RECORD_BYTES * sorted.length,
   )
-  checkDecodedSize(total)
+  checkFontSize(total)
   const file = new Uint8Array(total)
   const view = new DataView(file.buffer)
   const entrySelector = Math.floor(Math.log2(Math.max(1, sorted.length)))

@@ -1,4 +1,4 @@
-import { buildSfnt, checkDecodedSize, DAMAGED_FONT, SfntReader, type SfntTable } from './sfnt'
+import { buildSfnt, checkFontSize, DAMAGED_FONT, SfntReader, type SfntTable } from './sfnt'
 import { rebuildGlyfAndLoca, rebuildHmtx } from './woff2-glyphs'
 
 export type BrotliDecode = (block: Uint8Array, expectedSize: number) => Uint8Array
@@ -34,7 +34,7 @@ export function woff2ToSfnt(bytes: Uint8Array, brotliDecode: BrotliDecode): Uint
   reader.position = DIRECTORY
   const directory = Array.from({ length: count }, () => readEntry(reader))
   const size = directory.reduce((sum, entry) => sum + entry.storedLength, 0)
-  checkDecodedSize(size)
+  checkFontSize(size)
 
   const block = new SfntReader(unpackBlock(reader.bytes(packedSize), size, brotliDecode))
   const stored = directory.map(({ tag, isTransformed, storedLength }) => ({

@@ -1,14 +1,9 @@
 import { describe, expect, it } from 'vitest'
+import { DEFAULT_LAYER_3D } from '@/animation/values/evaluate-item'
 import type { Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import { makeSolid } from '@/render/frame/frame-fixture'
-import {
-  cameraFor,
-  DEFAULT_LAYER_3D,
-  defaultCamera,
-  lookAt,
-  rotationMatrix,
-} from '@/scene3d/math/layer-model'
+import { cameraFor, defaultCamera, lookAt, rotationMatrix } from '@/scene3d/math/layer-model'
 import { projectPoint } from '@/scene3d/math/projection'
 import { axisViewCamera } from '@/scene3d/math/views'
 import {

@@ -1,3 +1,4 @@
+import type { Layer3D } from '@/animation/values/evaluate-item'
 import type { Point } from '@/base/geometry'
 import { invert4, placePoint4, type Vector3 } from '@/base/matrix4'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -224,6 +225,6 @@ function flatValuesOf({ values, rotation, box }: PlacedTarget): ItemTransform {
 }
 
 function isNew({ layer3d }: PlacedTarget, field: string, value: unknown): boolean {
-  const before = (layer3d as Partial<Record<string, number>>)[field]
+  const before = layer3d[field as keyof Layer3D] as number | undefined
   return before === undefined || Math.abs(before - Number(value)) > 1e-6
 }

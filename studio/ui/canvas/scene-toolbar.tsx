@@ -4,7 +4,7 @@ import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { customViewOf } from '@/render/frame/editor-view'
-import { type CameraTool, type GizmoMode, type SceneView, View3DStore } from '@/render/frame/view-3d-store'
+import { type CameraTool, type GizmoMode, type View3D, View3DStore } from '@/render/frame/view-3d-store'
 import { fitOrthoViewToPoints, fitPerspectiveViewToPoints } from '@/scene3d/math/views'
 import { IconButton } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -12,7 +12,7 @@ import { CompactChoice } from '@/ui/kit/select'
 import type { GizmoScene } from './gizmo-scene'
 import type { OverlayView } from './overlay-mapping'
 
-const VIEWS: readonly SceneView[] = ['camera', 'top', 'front', 'left', 'custom']
+const VIEWS: readonly View3D[] = ['camera', 'top', 'front', 'left', 'custom']
 const ICONS: Record<GizmoMode | CameraTool | 'frameSelected', IconComponent> = {
   move: createIcon(Move, 'MoveIcon'),
   rotate: createIcon(Rotate3d, 'RotateIcon'),

@@ -2,7 +2,7 @@ import { isRecord } from '../plain-data'
 import type { ToolReceipt } from '../records'
 import { tellSchemaIssues } from '../wording/issues'
 import { printJson } from '../wording/print-json'
-import { type Path, valueAt } from '../wording/schema-tree'
+import { type Path, valueAtPath } from '../wording/schema-tree'
 import { type CommandRecord, commandCall, fieldsOfSchema } from './command-record'
 import { inCommandWords } from './command-rows'
 import { flagOf } from './flags'
@@ -42,7 +42,7 @@ export async function runCommand(
     const history = await host.call('get_edit_history', { limit: 1 }, sequence)
     const isRead = 'receipt' in history && STATUS_EXIT[history.receipt.status] === EXIT.ok
     if (!isRead) return resultOf(name, history, host)
-    const entryId = valueAt(history.receipt.data, [list, 0, 'entryId'])
+    const entryId = valueAtPath(history.receipt.data, [list, 0, 'entryId'])
     if (entryId === undefined) {
       const text = printJson({ ok: false, command: name, summary: `Nothing to ${name}.` })
       return { exit: EXIT.failed, text }

@@ -102,7 +102,7 @@ export const layerStyles = madeOnUse(() => {
   })
 })
 
-export type LayerStyles = z.infer<typeof layerStyles>
+export type RequestedLayerStyles = z.infer<typeof layerStyles>
 
 export const setLayerStyles = z.strictObject({
   type: z.literal('set_layer_styles'),

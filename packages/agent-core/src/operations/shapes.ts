@@ -38,7 +38,7 @@ const gradientStop = z.strictObject({
   opacity: optionalShare,
 })
 
-export type GradientStop = z.infer<typeof gradientStop>
+export type RequestedGradientStop = z.infer<typeof gradientStop>
 
 export const gradientStops = z.array(gradientStop).min(2).max(32).optional()
 
@@ -175,11 +175,11 @@ const plainPartFields = {
 
 const booleanOperation = z.enum(['union', 'subtract', 'intersect', 'exclude'])
 
-export interface ShapePart extends z.infer<z.ZodObject<typeof plainPartFields>> {
-  shapeBooleans?: (ShapePart & { operation: z.infer<typeof booleanOperation>; enabled?: boolean })[]
+export interface RequestedShapePart extends z.infer<z.ZodObject<typeof plainPartFields>> {
+  shapeBooleans?: (RequestedShapePart & { operation: z.infer<typeof booleanOperation>; enabled?: boolean })[]
 }
 
-type ShapeBoolean = NonNullable<ShapePart['shapeBooleans']>[number]
+type ShapeBoolean = NonNullable<RequestedShapePart['shapeBooleans']>[number]
 
 const booleansByDepth: z.ZodType<ShapeBoolean>[] = []
 
@@ -237,7 +237,7 @@ const shapeStyle = madeOnUse(() =>
   }),
 )
 
-export type ShapeStyle = z.infer<typeof shapeStyle>
+export type RequestedShapeStyle = z.infer<typeof shapeStyle>
 
 export const styleShape = z.strictObject({
   type: z.literal('style_shape'),

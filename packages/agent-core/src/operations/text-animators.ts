@@ -119,7 +119,7 @@ const textAnimator = madeOnUse(() => {
   })
 })
 
-export type TextAnimator = z.infer<typeof textAnimator>
+export type RequestedTextAnimator = z.infer<typeof textAnimator>
 
 export const setTextAnimators = z.strictObject({
   type: z.literal('set_text_animators'),

@@ -137,7 +137,7 @@ const textRangeSchema = z.strictObject({
   style: textRangeStyleSchema,
 })
 
-export type TextRange = z.infer<typeof textRangeSchema>
+export type RequestedTextRange = z.infer<typeof textRangeSchema>
 
 export const setTextStyle = z.strictObject({
   type: z.literal('set_text_style'),

@@ -3,7 +3,7 @@ import { counted } from './counted'
 import { describeSchema, jsonText, kindOf, listOf, quote, valuesList } from './describe-schema'
 import { nearestText } from './nearest-text'
 import type { Path, SchemaNode } from './schema-tree'
-import { commonTag, defOf, schemaAt, tagsOf, unwrap, valueAt } from './schema-tree'
+import { commonTag, defOf, schemaAt, tagsOf, unwrap, valueAtPath } from './schema-tree'
 
 type Issue = z.core.$ZodIssue
 type IssueOf<Code extends Issue['code']> = Extract<Issue, { code: Code }>
@@ -152,7 +152,7 @@ function tellOne(issue: Issue, context: TellingContext, out: ToldIssue[]): void 
 
 function placeOf(path: Path, context: TellingContext): Place {
   const field = fieldName(path.slice(context.omit(path)))
-  const value = valueAt(context.input, path)
+  const value = valueAtPath(context.input, path)
   return {
     path,
     field,
@@ -296,7 +296,7 @@ function tellUnion(
   const def = union && defOf(unwrap(union))
   const alternatives = def?.type === 'union' ? def.options : []
   const tagField = commonTag(alternatives)
-  const tag = tagField === undefined ? undefined : valueAt(value, [tagField])
+  const tag = tagField === undefined ? undefined : valueAtPath(value, [tagField])
   if (tagField !== undefined && tag !== undefined) {
     const matching = alternatives.filter((alternative) => tagsOf(alternative, tagField).includes(tag))
     if (matching.length === 0) {
@@ -353,14 +353,14 @@ function furthest(issue: IssueOf<'invalid_union'>, value: unknown): number | und
 function reachOf(issue: Issue, value: unknown): number {
   const path = issue.path as Path
   const isWrongTag = issue.code === 'invalid_value' && issue.values.length === 1
-  const isMissingEntry = typeof path.at(-1) === 'number' && valueAt(value, path) === undefined
+  const isMissingEntry = typeof path.at(-1) === 'number' && valueAtPath(value, path) === undefined
   return isWrongTag || isMissingEntry ? 0 : path.length
 }
 
 function schemaFor({ schema, input, scope }: TellingContext, path: Path, resolve = true) {
   if (scope?.path.every((part, index) => path[index] === part)) {
     const inner = path.slice(scope.path.length)
-    return scope.schema && schemaAt(scope.schema, inner, valueAt(input, scope.path), resolve)
+    return scope.schema && schemaAt(scope.schema, inner, valueAtPath(input, scope.path), resolve)
   }
   return schema && schemaAt(schema, path, input, resolve)
 }

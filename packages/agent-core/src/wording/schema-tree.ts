@@ -56,7 +56,7 @@ export function expectsOf(schema: SchemaNode): string | undefined {
   return undefined
 }
 
-export function valueAt(input: unknown, path: Path): unknown {
+export function valueAtPath(input: unknown, path: Path): unknown {
   let value = input
   for (const part of path) {
     if (typeof value !== 'object' || value === null || !Object.hasOwn(value, part)) return undefined
@@ -96,7 +96,7 @@ function unionOption(union: z.core.$ZodUnionDef, value: unknown): SchemaNode[] {
   const alternatives = union.options.map(unwrap)
   const tagField = tagFieldOf(union) ?? commonTag(alternatives)
   if (!tagField || typeof value !== 'object' || value === null) return alternatives
-  const tag = valueAt(value, [tagField])
+  const tag = valueAtPath(value, [tagField])
   const fitting = alternatives.filter((alternative) => tagsOf(alternative, tagField).includes(tag))
   return fitting.length > 0 ? fitting : alternatives
 }
@@ -116,14 +116,14 @@ export function schemaAt(
   for (const [position, part] of path.entries()) {
     const def: SchemaDef | undefined = defOf(unwrap(current))
     if (def?.type === 'union' || def?.type === 'intersection') {
-      const here = valueAt(input, path.slice(0, position))
+      const here = valueAtPath(input, path.slice(0, position))
       const options = def.type === 'union' ? unionOption(def, here) : [def.left, def.right]
       return firstFound(options, (option) => schemaAt(option, path.slice(position), here, resolve))
     }
     current = childOf(def, part)
     if (!current) return undefined
   }
-  return resolve ? resolveUnion(current, valueAt(input, path)) : current
+  return resolve ? resolveUnion(current, valueAtPath(input, path)) : current
 }
 
 function childOf(def: SchemaDef | undefined, part: string | number): SchemaNode | undefined {

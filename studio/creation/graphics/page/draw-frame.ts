@@ -5,7 +5,7 @@ import type { PageFrameRequest } from '../page-messages'
 import { emulateBackdropFilters } from './backdrop-filters'
 import { orderPlanesByDepth } from './depth-order'
 import { FrameUndo } from './frame-undo'
-import { awaitSceneImages, type ScenePage } from './load-scene'
+import { awaitSceneImages, type LoadedScene } from './load-scene'
 import { applyPartOverrides } from './part-overrides'
 import { drawVideoFrames, settleVideos } from './video-frames'
 
@@ -28,7 +28,7 @@ interface SceneFrame extends Omit<PageFrameRequest, 'background' | 'inputs' | 'p
 }
 
 export async function drawSceneFrame(
-  scene: ScenePage,
+  scene: LoadedScene,
   { background, inputs, parts, ...frame }: PageFrameRequest,
 ): Promise<{ image: ImageBitmap; boxes?: PartBox[] }> {
   const { root, clock, capture, errors } = scene

@@ -16,7 +16,7 @@ import { pinSceneTime, type SceneTime } from './scene-time'
 import { patchUrlLoading, rewriteLaterUrls, rewriteTreeUrls } from './scene-urls'
 import { seekIntoFrames } from './video-frames'
 
-export interface ScenePage {
+export interface LoadedScene {
   root: HTMLElement
   capture: ElementCapture
   clock: AnimationClock
@@ -37,7 +37,7 @@ const FRAME_FUNCTION_TIMEOUT_MS = 20_000
 const RUNNABLE_SCRIPT = /^(|module|(text|application)\/(x-)?(java|ecma)script)$/i
 
 /** Builds the scene's document in this page and runs its scripts. */
-export async function loadScenePage(input: SessionInput): Promise<ScenePage> {
+export async function loadScenePage(input: SessionInput): Promise<LoadedScene> {
   closeOtherWays()
   const resources = openSceneResources(input)
   const { resolve } = resources

@@ -1,7 +1,7 @@
 import { awaitSeekedPicture } from '@/media/frames/seeked-picture'
 import { accessorsOf } from './accessors'
 import type { FrameUndo } from './frame-undo'
-import type { ScenePage } from './load-scene'
+import type { LoadedScene } from './load-scene'
 import { drawReplacedPicture } from './replaced-picture'
 
 /** Videos that would play by themselves follow scene time instead; the others are the scene's to seek. */
@@ -50,7 +50,7 @@ export function seekIntoFrames(): void {
 }
 
 /** Gives every video the picture of its time; a script that sets that time seldom waits for it. */
-export async function settleVideos({ root, motion }: ScenePage, time: number): Promise<void> {
+export async function settleVideos({ root, motion }: LoadedScene, time: number): Promise<void> {
   const settle = async (video: HTMLVideoElement) => {
     const { currentTime } = video
     if (!video.paused) followers.add(video)

@@ -6,7 +6,6 @@ import {
   dependsThroughParentsOrLinks,
   diagnoseAnimationGraph,
   findLinkCycle,
-  isParentedTo,
 } from '@/animation/drivers/dependencies'
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import { sameValueShape } from '@/animation/properties/animatable-properties'
@@ -16,6 +15,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { layersInOrder } from '@/document/core/tracks'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import {
+  hasFromParent,
   removeDirectPropertyLink,
   removePropertyExpression,
   setDirectPropertyLink,
@@ -29,18 +29,6 @@ import { refuseField } from '../refusals'
 import { drivenPropertyRefusal } from './driven-properties'
 
 type Operation<Type extends FinishingOperation['type']> = Extract<FinishingOperation, { type: Type }>
-
-/** What a layer has of its parent already. */
-const PLACING_PROPERTIES = new Set([
-  'position',
-  'x',
-  'y',
-  'scale',
-  'width',
-  'height',
-  'layerScale',
-  'rotation',
-])
 
 export const DRIVER_OPERATIONS: FamiliesOf<FinishingOperation> = {
   set_expression: {
@@ -147,7 +135,7 @@ function checkSetLink({ itemId, property, source }: Operation<'set_property_link
     const message = 'This link would make the property depend on itself through links or parenting.'
     refuseField({ code: 'dependency_cycle', pointer: '/source', message }, message, cycle ? { cycle } : {})
   }
-  if (PLACING_PROPERTIES.has(property) && isParentedTo(item.id, sourceId, getItem)) {
+  if (hasFromParent(item.id, property, sourceId)) {
     refuseField({
       code: 'not_allowed',
       pointer: '/source',

@@ -1,11 +1,11 @@
 import { propertyDefinition, STYLE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
-import type { LayerStyles as RequestedStyles } from '@quobrix/agent-core/operations/layer-styles'
+import type { RequestedLayerStyles } from '@quobrix/agent-core/operations/layer-styles'
 import { fieldPathOf } from '@/animation/properties/field-paths'
 import type { LayerStyles } from '@/document/records'
 import { readLayerStyles } from '@/document/records/styles'
 import { refuseField } from '../refusals'
 
-type StyleName = Exclude<keyof RequestedStyles, 'fillOpacity' | 'knockout'>
+type StyleName = Exclude<keyof RequestedLayerStyles, 'fillOpacity' | 'knockout'>
 
 /** What a style starts from besides the numbers of the catalogue. */
 const STARTS: { [Name in StyleName]: object } = {
@@ -39,7 +39,7 @@ const STARTS: { [Name in StyleName]: object } = {
 /** The layer's styles with the request laid over them; undefined when none is left. */
 export function mergeLayerStyles(
   current: LayerStyles | undefined,
-  { fillOpacity, knockout, ...styles }: RequestedStyles,
+  { fillOpacity, knockout, ...styles }: RequestedLayerStyles,
 ): LayerStyles | undefined {
   const merged: Record<string, unknown> = { ...current }
   for (const [key, request] of Object.entries(styles)) {

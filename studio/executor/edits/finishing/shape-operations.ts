@@ -1,5 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
-import type { ShapeStyle } from '@quobrix/agent-core/operations/shapes'
+import type { RequestedShapeStyle } from '@quobrix/agent-core/operations/shapes'
 import { addItem, updateItem } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -15,7 +15,7 @@ import { refuseField } from '../refusals'
 import { gradientStopsOf, shapeStylePatch } from './shape-style-patch'
 
 /** Fields that only some shapes have. */
-const SHAPES_WITH: Partial<Record<keyof ShapeStyle, readonly ShapeType[]>> = {
+const SHAPES_WITH: Partial<Record<keyof RequestedShapeStyle, readonly ShapeType[]>> = {
   points: ['star', 'polygon'],
   direction: ['triangle'],
   innerRadius: ['star'],
@@ -88,15 +88,15 @@ function shapeLayers(itemIds: readonly string[]): ShapeItem[] {
   return refuseInvalid('Shape styling targets ordinary shape layers, not masks.')
 }
 
-function checkShapeFields(shapeType: ShapeType, style: ShapeStyle): void {
-  for (const key of Object.keys(style) as (keyof ShapeStyle)[]) {
+function checkShapeFields(shapeType: ShapeType, style: RequestedShapeStyle): void {
+  for (const key of Object.keys(style) as (keyof RequestedShapeStyle)[]) {
     if (SHAPES_WITH[key]?.includes(shapeType) !== false) continue
     refuseInvalid(`The ${key} property does not apply to this shape.`)
   }
 }
 
 /** The renderer leaves out what goes past the budget of an outline, which nobody should have to find out. */
-function checkOutline(shape: ShapeItem, style: ShapeStyle): void {
+function checkOutline(shape: ShapeItem, style: RequestedShapeStyle): void {
   const list = (['shapeOperators', 'shapeBooleans', 'shapeMorph'] as const).find((key) => style[key])
   const styled = { ...shape, ...shapeStylePatch(shape, style), type: 'shape' } as ShapeItem
   const { width = 1000, height = 1000 } = shape.transform ?? {}
@@ -109,7 +109,7 @@ function checkOutline(shape: ShapeItem, style: ShapeStyle): void {
   })
 }
 
-function checkKeyedLists(shape: ShapeItem, style: ShapeStyle): void {
+function checkKeyedLists(shape: ShapeItem, style: RequestedShapeStyle): void {
   const lanes = KeyframesStore.getState().getKeyframesForItem(shape.id)?.properties ?? []
   for (const [key, prefix] of Object.entries(LANE_PREFIXES)) {
     const list = key as keyof typeof LANE_PREFIXES

@@ -1,7 +1,7 @@
 import type {
-  GradientStop,
-  ShapePart as RequestedPart,
-  ShapeStyle,
+  RequestedGradientStop,
+  RequestedShapePart,
+  RequestedShapeStyle,
 } from '@quobrix/agent-core/operations/shapes'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { PathVertex, ShapeItem, ShapePart } from '@/document/records'
@@ -20,7 +20,7 @@ const DASH_FIELDS = [
 ] as const
 
 /** The style as a shape stores it; a null takes away what a field holds. */
-export function shapeStylePatch(shape: ShapeItem, style: ShapeStyle): ItemPatch {
+export function shapeStylePatch(shape: ShapeItem, style: RequestedShapeStyle): ItemPatch {
   const { dashes, dashOffset, gradientStartColor, gradientEndColor, trimPathMode, ...rest } = style
   const { shapeBooleans, shapeMorph, shapeRepeater, transitionSource, gradientStops, ...plain } = rest
   const patch: StoredShape = {
@@ -52,7 +52,7 @@ export function gradientStopsOf({
   gradientStops,
   gradientStartColor = '#000000',
   gradientEndColor = '#ffffff',
-}: ShapeItem): GradientStop[] {
+}: ShapeItem): RequestedGradientStop[] {
   return (
     gradientStops ?? [
       { position: 0, color: gradientStartColor },
@@ -61,7 +61,11 @@ export function gradientStopsOf({
   )
 }
 
-function recoloured(stops: readonly GradientStop[], first?: string, last?: string): GradientStop[] {
+function recoloured(
+  stops: readonly RequestedGradientStop[],
+  first?: string,
+  last?: string,
+): RequestedGradientStop[] {
   return stops.map((stop, at) => {
     const color = at === 0 ? first : at === stops.length - 1 ? last : undefined
     return color ? { ...stop, color } : stop
@@ -74,7 +78,7 @@ function dashFields(dashes: readonly number[]): StoredShape {
   return dashes.length > 0 ? fields : { ...fields, strokeDashOffset: undefined }
 }
 
-function storedPart({ vertices, pathSubpaths, shapeBooleans, ...part }: RequestedPart): ShapePart {
+function storedPart({ vertices, pathSubpaths, shapeBooleans, ...part }: RequestedShapePart): ShapePart {
   if (part.shapeType === 'path' && !vertices) refuseInvalid('A path shape part needs vertices.')
   return {
     ...part,

@@ -1,5 +1,5 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
-import type { TextAnimator as RequestedAnimator } from '@quobrix/agent-core/operations/text-animators'
+import type { RequestedTextAnimator } from '@quobrix/agent-core/operations/text-animators'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import { applyTextMotionEffect, removePresetApplications } from '@/animation/presets/apply-presets'
@@ -118,7 +118,7 @@ function checkTitle(item: TimelineItem, subject: string): TextItem {
 }
 
 /** An animator that a preset made stays part of it. */
-function storedAnimators({ textAnimators = [] }: TextItem, animators: readonly RequestedAnimator[]) {
+function storedAnimators({ textAnimators = [] }: TextItem, animators: readonly RequestedTextAnimator[]) {
   const stored = animators.map((animator) => ({
     ...animator,
     source: textAnimators.find(({ id }) => id === animator.id)?.source,

@@ -1,4 +1,4 @@
-import type { TextRange } from '@quobrix/agent-core/operations/text-styles'
+import type { RequestedTextRange } from '@quobrix/agent-core/operations/text-styles'
 import type { SpanStyle, TextItem, TextSpan } from '@/document/records'
 import { styleTextRange, textDefaults, textSpansOf } from '@/document/values/text-spans'
 import { splitLetters } from '@/text/layout/letters'
@@ -12,7 +12,7 @@ interface Span {
 }
 
 /** The text's spans with the ranges styled one after another. */
-export function styledSpans(item: TextItem, ranges: readonly TextRange[]): TextSpan[] {
+export function styledSpans(item: TextItem, ranges: readonly RequestedTextRange[]): TextSpan[] {
   const spans = textSpansOf(item)
   if (!spans) {
     refuseInvalid(
@@ -31,7 +31,7 @@ export function styledSpans(item: TextItem, ranges: readonly TextRange[]): TextS
 }
 
 /** UTF-16 offsets of the letters that a range names. */
-function resolveRange(range: TextRange, text: string, pointer: string): Span[] {
+function resolveRange(range: RequestedTextRange, text: string, pointer: string): Span[] {
   const { start, end, occurrence } = range
   const hasOffsets = start !== undefined || end !== undefined
   if (!hasOffsets) {
@@ -75,7 +75,7 @@ function checkOffsets(span: Span, text: string, pointer: string): Span {
 
 function findOccurrences(
   words: string,
-  occurrence: NonNullable<TextRange['occurrence']>,
+  occurrence: NonNullable<RequestedTextRange['occurrence']>,
   text: string,
   pointer: string,
 ): Span[] {
@@ -105,7 +105,7 @@ function checkRangeStyle(
   item: TextItem,
   spans: readonly TextSpan[],
   { start, end }: Span,
-  { style }: TextRange,
+  { style }: RequestedTextRange,
   pointer: string,
 ): void {
   if (Object.keys(style).length === 0) {
@@ -128,6 +128,6 @@ function checkRangeStyle(
 }
 
 /** A null gives the letters the layer's own value back. */
-function clearedStyle(style: TextRange['style']): Partial<SpanStyle> {
+function clearedStyle(style: RequestedTextRange['style']): Partial<SpanStyle> {
   return Object.fromEntries(Object.entries(style).map(([field, value]) => [field, value ?? undefined]))
 }

@@ -1,4 +1,4 @@
-import type { GroupStyle as RequestedStyle } from '@quobrix/agent-core/fields'
+import type { RequestedGroupStyle } from '@quobrix/agent-core/fields'
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { counted } from '@quobrix/agent-core/wording/counted'
@@ -107,7 +107,7 @@ function groupsOf(itemIds: readonly string[]): TimelineItem[] {
 }
 
 /** A null takes away what a field holds, and so does a false. */
-function mergedStyle(current: GroupStyle = {}, requested: RequestedStyle = {}): GroupStyle {
+function mergedStyle(current: GroupStyle = {}, requested: RequestedGroupStyle = {}): GroupStyle {
   const { cornerRadius, layout, ...fields } = requested
   return normalizeGroupStyle({
     ...current,

@@ -1,6 +1,6 @@
 import type { Scene3DOperation } from '@quobrix/agent-core/operations/scene-3d'
 import { CompositionsStore } from '@/document/core/compositions-store'
-import { addLight, type LightOptions, setLight } from '@/scene3d/commands/lights'
+import { addLight, type LightRequest, setLight } from '@/scene3d/commands/lights'
 import { setMaterial } from '@/scene3d/commands/solids'
 import { countLayers } from '../layers/layer-operations'
 import type { FamiliesOf } from '../operation-family'
@@ -66,12 +66,12 @@ export const LIGHT_OPERATIONS: FamiliesOf<Scene3DOperation> = {
   },
 }
 
-function checkEnvironment({ environment }: Pick<LightOptions, 'environment'>): void {
+function checkEnvironment({ environment }: Pick<LightRequest, 'environment'>): void {
   const { assetId } = environment ?? {}
   if (assetId !== undefined) sceneAsset(assetId, '/environment/assetId', 'asset_not_environment')
 }
 
 /** Only an environment light keeps an environment. */
-function lightType(light: Pick<LightOptions, 'lightType' | 'environment'>): LightOptions['lightType'] {
+function lightType(light: Pick<LightRequest, 'lightType' | 'environment'>): LightRequest['lightType'] {
   return light.lightType ?? (light.environment && 'environment')
 }

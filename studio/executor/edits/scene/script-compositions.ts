@@ -9,6 +9,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { propertyOwner } from '@/document/core/ownership'
 import type { Canvas, Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import { removePropertyExpression, setPropertyExpression } from '@/editing/keys/property-drivers'
 import { mergeScene3d } from '@/scene3d/placement/scene-settings'
 import { refuseInvalid } from '../../core/errors'
@@ -16,7 +17,7 @@ import type { ReviewTimeline, SceneComposition, ScriptScene } from '../../record
 import { drivenPropertyRefusal } from '../finishing/driven-properties'
 import { scriptTracks } from './scene-tracks'
 
-export interface TimelineState {
+export interface TimelineRecords {
   items: TimelineItem[]
   tracks: Track[]
   keyframes: ItemKeyframes[]
@@ -28,12 +29,12 @@ export interface SceneExpressionIssue {
   code?: 'dependency_cycle'
 }
 
-export const EMPTY_TIMELINE: TimelineState = { items: [], tracks: [], keyframes: [] }
+export const EMPTY_TIMELINE: TimelineRecords = { items: [], tracks: [], keyframes: [] }
 
-const NO_PROJECT_CANVAS: Canvas = { width: 1920, height: 1080, fps: 30, textParentScale: 'scale' }
+const NO_PROJECT_CANVAS: Canvas = { ...DEFAULT_CANVAS, textParentScale: 'scale' }
 
 /** Runs edits on another timeline's content; the open one is back afterwards, after a throw as well. */
-export function withTimelineState(state: TimelineState, apply: () => void): TimelineState {
+export function withTimelineState(state: TimelineRecords, apply: () => void): TimelineRecords {
   const open = readState()
   try {
     writeState(state)
@@ -47,7 +48,7 @@ export function withTimelineState(state: TimelineState, apply: () => void): Time
 /** Marked with its settings as made by a script. */
 export function buildSceneComposition(
   { compositionId: id, name, fps, width, height, durationInFrames, backgroundColor, scene }: SceneComposition,
-  state: TimelineState,
+  state: TimelineRecords,
 ): Composition {
   const { environment, ...scene3d } = scene.scene3d ?? {}
   const settings = {
@@ -72,7 +73,7 @@ export function buildSceneComposition(
 /** Problems of the expressions of a scene that is not placed yet, those of nested compositions first. */
 export function validateSceneExpressions(
   scene: ScriptScene,
-  state: TimelineState = readState(),
+  state: TimelineRecords = readState(),
 ): SceneExpressionIssue[] {
   return checkExpressions(scene, state, sceneCompositionIndex(scene, state))
 }
@@ -132,7 +133,7 @@ export function sceneTimeline(scene: ScriptScene, canvas: Canvas): ReviewTimelin
 /** Its layers and their animation, with what the timeline holds besides. */
 function sceneEvaluationParts(
   scene: ScriptScene,
-  { items, keyframes }: Pick<TimelineState, 'items' | 'keyframes'>,
+  { items, keyframes }: Pick<TimelineRecords, 'items' | 'keyframes'>,
 ): { layers: TimelineItem[]; entries: ItemKeyframes[] } {
   const made = new Set(scene.layers.map(({ item }) => item.id))
   return {
@@ -201,7 +202,7 @@ function lanesOf<Key extends { itemId: string; property: string; frame: number }
   return Array.from(lanes, ([property, lane]) => [property, lane.sort(byFrame)] as const)
 }
 
-function placedState(scene: ScriptScene, canvas: Canvas): TimelineState {
+function placedState(scene: ScriptScene, canvas: Canvas): TimelineRecords {
   const { tracks, trackOf } = scriptTracks(scene.layers, [], canvas)
   return {
     items: scene.layers.map((layer) => ({ ...layer.item, trackId: trackOf.get(layer)! })),
@@ -212,7 +213,7 @@ function placedState(scene: ScriptScene, canvas: Canvas): TimelineState {
 
 function checkExpressions(
   scene: ScriptScene,
-  state: TimelineState,
+  state: TimelineRecords,
   compositions: ReturnType<typeof compositionIndex>,
 ): SceneExpressionIssue[] {
   const nested = scene.compositions.flatMap(({ compositionId, scene: inner }) =>
@@ -240,12 +241,12 @@ function checkExpressions(
   return [...nested, ...own]
 }
 
-function sceneCompositionIndex(scene: ScriptScene, state: TimelineState) {
+function sceneCompositionIndex(scene: ScriptScene, state: TimelineRecords) {
   const index = compositionIndex()
   const openId = CompositionNavigationStore.getState().activeCompositionId ?? 'main'
   const open = index.byId.get(openId)
   const canvas = open?.canvas ?? NO_PROJECT_CANVAS
-  const partsOf = (inner: ScriptScene, held: TimelineState) => {
+  const partsOf = (inner: ScriptScene, held: TimelineRecords) => {
     const { layers, entries } = sceneEvaluationParts(inner, held)
     return { layers, entries }
   }
@@ -262,7 +263,7 @@ function sceneCompositionIndex(scene: ScriptScene, state: TimelineState) {
   ])
 }
 
-function stateOfComposition(id: string): TimelineState {
+function stateOfComposition(id: string): TimelineRecords {
   const {
     items,
     tracks,
@@ -275,12 +276,12 @@ function expressionsOf(itemId: string) {
   return KeyframesStore.getState().getKeyframesForItem(itemId)?.expressions ?? []
 }
 
-function readState(): TimelineState {
+function readState(): TimelineRecords {
   const { items, tracks } = ItemsStore.getState()
   return { items, tracks, keyframes: KeyframesStore.getState().keyframes }
 }
 
-function writeState({ items, tracks, keyframes }: TimelineState): void {
+function writeState({ items, tracks, keyframes }: TimelineRecords): void {
   const { setTracks, setItems } = ItemsStore.getState()
   setTracks(tracks)
   setItems(items)

@@ -13,9 +13,9 @@ import {
   updateShader,
 } from '@/gpu/shaders/shader-commands'
 import { refuseField } from '../refusals'
-import { type ShaderStep, type ShaderWork, shaderName } from './shader-work'
+import { type ShaderEdit, type ShaderWork, shaderName } from './shader-work'
 
-type Step<Type extends ShaderStep['type']> = Extract<ShaderStep, { type: Type }>
+type Step<Type extends ShaderEdit['type']> = Extract<ShaderEdit, { type: Type }>
 
 /** What the receipt tells. */
 export interface ShaderOutcome {
@@ -27,7 +27,7 @@ export interface ShaderOutcome {
   removed: object[]
 }
 
-export function describeStep(step: ShaderStep, work: ShaderWork): string {
+export function describeStep(step: ShaderEdit, work: ShaderWork): string {
   switch (step.type) {
     case 'create': {
       const { kind, name, form, origin } = step.definition
@@ -55,7 +55,7 @@ export function describeStep(step: ShaderStep, work: ShaderWork): string {
   }
 }
 
-export function applyStep(step: ShaderStep, canvas: Canvas, outcome: ShaderOutcome): void {
+export function applyStep(step: ShaderEdit, canvas: Canvas, outcome: ShaderOutcome): void {
   switch (step.type) {
     case 'create':
       registerShader(step.definition)

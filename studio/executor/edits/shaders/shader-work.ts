@@ -11,7 +11,7 @@ export type TransitionTarget =
   { transitionId: string } | { leftClipId: string; rightClipId: string; durationInFrames?: number }
 
 /** What the commit does, in order. */
-export type ShaderStep =
+export type ShaderEdit =
   | { type: 'create'; definition: CustomShaderDefinition }
   | {
       type: 'update'
@@ -47,7 +47,7 @@ export interface ShaderWork {
   clientIds: Map<string, string>
   /** To be compiled and tried before anybody is asked. */
   compile: Set<string>
-  steps: ShaderStep[]
+  steps: ShaderEdit[]
   /** The operation that made or changed a shader. */
   sourceOf: Map<string, number>
 }

@@ -9,7 +9,7 @@ import { keyedPositionOfSource } from '@/text/captions/keyed-clip-times'
 import { refuseInvalid } from '../../core/errors'
 
 /** How a clip lays its source on the timeline. */
-export interface ClipSourceTiming {
+export interface SourceOnTimeline {
   clip: TimelineItem
   /** Of the timeline. */
   fps: number
@@ -28,7 +28,7 @@ export function resolveClipSourceTiming(
   clip: TimelineItem,
   asset: Pick<MediaMetadata, 'fps' | 'duration'>,
   fps: number,
-): ClipSourceTiming {
+): SourceOnTimeline {
   const { from, durationInFrames, speed = 1 } = clip
   const [sourceFps, sourceFpsBasis] =
     clip.sourceFps !== undefined
@@ -98,7 +98,7 @@ export function resolveSourceWindow(
 
 /** Whole frames inside the clip; a very short word may get none. */
 export function sourceRangeToClipFrames(
-  { clip, fps, frameOf }: ClipSourceTiming,
+  { clip, fps, frameOf }: SourceOnTimeline,
   { start, end }: SourceRange,
 ): { fromFrame: number; toFrame: number } {
   const frames = [start, end].map((seconds) =>

@@ -4,7 +4,7 @@ import { TIME_LANES } from '@/editing/clips/time-lanes'
 import type { SourceRange, Transcript } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
-import type { ClipSourceTiming } from './source-timing'
+import type { SourceOnTimeline } from './source-timing'
 import type { TranscriptSourceLease } from './transcript-source'
 
 /** A timed unit of a transcript: a word, or a segment whose words are not known. */
@@ -108,7 +108,7 @@ async function computeProjectionVersion(
   return version
 }
 
-function mappingFacts({ clip, sourceFps, speed, fps, keyframes }: ClipSourceTiming) {
+function mappingFacts({ clip, sourceFps, speed, fps, keyframes }: SourceOnTimeline) {
   return {
     trackId: clip.trackId,
     from: clip.from,

@@ -11,7 +11,7 @@ import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
-import { type ClipSourceTiming, resolveClipSourceTiming, resolveSourceWindow } from './source-timing'
+import { resolveClipSourceTiming, resolveSourceWindow, type SourceOnTimeline } from './source-timing'
 
 /** The transcript of an asset or clip, held for one call. */
 export interface TranscriptSourceLease {
@@ -19,7 +19,7 @@ export interface TranscriptSourceLease {
   media: MediaMetadata
   /** Of the source, in seconds. */
   range: SourceRange
-  clip?: ClipSourceTiming
+  clip?: SourceOnTimeline
   /** Of the timeline. */
   fps: number
   transcript: Transcript | null
@@ -31,7 +31,7 @@ export interface TranscriptSourceLease {
 }
 
 export interface ClipTranscriptLease extends TranscriptSourceLease {
-  clip: ClipSourceTiming
+  clip: SourceOnTimeline
 }
 
 export async function openClipTranscript(

@@ -2,7 +2,7 @@ import { groupBy } from '@/base/group-by'
 import { type CaptionEntry, captionEntries } from '@/text/captions/caption-items'
 import { levelBetween } from '@/text/speech/quiet-pauses'
 import type { ReviewFinding } from '../../records'
-import { type ClipSourceSpan, type EditReviewContext, spanOf } from '../clip-sources'
+import { type ClipSourceSpan, type EditReviewContext, sourceSpanOf } from '../clip-sources'
 import { tellSeconds } from '../wording'
 
 /** Seconds of the timeline. */
@@ -27,7 +27,7 @@ export function* checkCaptionSync(context: EditReviewContext): Generator<void, R
   const findings: ReviewFinding[] = []
   for (const [clipId, entries] of groupBy(made, ({ source }) => source.clipId)) {
     const clip = clipId === undefined ? undefined : itemById.get(clipId)
-    const span = clip && spanOf(clip, context)
+    const span = clip && sourceSpanOf(clip, context)
     const lag = span ? captionLag(entries, span, fps) : 0
     yield
     if (Math.abs(lag) < MIN_SYNC_OFFSET_SECONDS) continue

@@ -3,7 +3,7 @@ import type { Point } from '@/base/geometry'
 import { propertyTracks } from '@/document/core/keyframe-lanes'
 import type { ItemKeyframes, Keyframe, VectorKeyframe } from '@/document/records'
 import type { FrameSpan } from '../../perception/layer-motion'
-import type { MotionTrack } from './records'
+import type { LayerLane } from './records'
 
 type AnyKey = Keyframe | VectorKeyframe
 
@@ -15,12 +15,12 @@ const PIXEL_PROPERTIES = new Set([
 const VISIBLE_SPEED = 3
 
 /** What moves the picture of a layer, numbers first. */
-export function motionTracksOf(keyframes: ItemKeyframes | undefined): MotionTrack[] {
+export function motionTracksOf(keyframes: ItemKeyframes | undefined): LayerLane[] {
   return propertyTracks(keyframes).filter(({ property }) => property !== 'volume')
 }
 
 /** Each pair of neighbouring keys that a time lies between. */
-export function keyPairsOf({ keyframes }: MotionTrack): [from: AnyKey, to: AnyKey][] {
+export function keyPairsOf({ keyframes }: LayerLane): [from: AnyKey, to: AnyKey][] {
   const keys: readonly AnyKey[] = keyframes
   return keys.slice(1).flatMap((key, index): [AnyKey, AnyKey][] => {
     const before = keys[index]!

@@ -24,7 +24,7 @@ export interface MotionCheckOptions {
 }
 
 /** A property of a layer over its own frames. */
-export type MotionTrack = KeyframeLane | VectorLane
+export type LayerLane = KeyframeLane | VectorLane
 
 export type LayerEdge = 'start' | 'end'
 

@@ -5,7 +5,7 @@ import { tellTime } from '../wording'
 import { LONG_MOVE_SECONDS } from './activity'
 import { changeBetween, keyPairsOf, motionTracksOf, pixelsOfChange, visibleMoves } from './key-moves'
 import { EDGE_JOIN_FRAMES, isScene, layerSizeOf } from './motion-timeline'
-import type { MotionFinding, MotionTimeline, MotionTrack } from './records'
+import type { LayerLane, MotionFinding, MotionTimeline } from './records'
 
 interface PeriodicMotion {
   /** As the finding names it. */
@@ -115,7 +115,7 @@ function swingFrames(
 }
 
 /** There, back and there again, by less each time. */
-function overshootsTwice(track: MotionTrack, layerSize: number, fps: number): boolean {
+function overshootsTwice(track: LayerLane, layerSize: number, fps: number): boolean {
   const moves = signedMoves(track, layerSize)
   return moves.slice(2).some((third, index) => {
     const [first, second] = [moves[index]!, moves[index + 1]!]
@@ -128,7 +128,7 @@ function overshootsTwice(track: MotionTrack, layerSize: number, fps: number): bo
 
 /** The moves between keys that can be noticed; 1 goes the way of the first one, −1 back. */
 function signedMoves(
-  track: MotionTrack,
+  track: LayerLane,
   layerSize: number,
 ): { from: number; to: number; pixels: number; sign: 1 | -1 }[] {
   const moves = keyPairsOf(track).flatMap(([from, to]) => {

@@ -1,5 +1,5 @@
 import type { Picture } from '../../perception/backdrops'
-import { bottomOf, intersect, meets, outsideBy, rightOf } from '../../perception/layer-edges'
+import { bottomOf, meets, outsideBy, overlapOf, rightOf } from '../../perception/layer-edges'
 import type { LayerEdges } from '../../records'
 import { connectedRegions } from './connected-regions'
 import { colourAt, commonColours } from './picture-difference'
@@ -21,7 +21,7 @@ const MAX_GAP = 12
 export function contentBounds(picture: Picture, region: LayerEdges, covered: LayerEdges): LayerEdges | null {
   const reach = Math.max(MIN_REACH, Math.round(Math.max(region.width, region.height) / 2))
   const around = growEdges(region, reach)
-  const window = intersect(around, covered)
+  const window = overlapOf(around, covered)
   const [surroundings] = commonColours(picture, borderPixels(window, picture.width))
   if (!surroundings) return null
   const isContent = (x: number, y: number) =>
@@ -34,7 +34,7 @@ export function contentBounds(picture: Picture, region: LayerEdges, covered: Lay
   const cells = Array.from({ length: columns * Math.ceil(window.height / gap) }, (_, cell) => {
     const left = window.left + (cell % columns) * gap
     const top = window.top + Math.floor(cell / columns) * gap
-    return boundsWhere(intersect({ left, top, width: gap, height: gap }, window), isContent)
+    return boundsWhere(overlapOf({ left, top, width: gap, height: gap }, window), isContent)
   })
   const groups = connectedRegions(
     cells.map((bounds) => bounds !== null),
@@ -51,7 +51,7 @@ export function contentBounds(picture: Picture, region: LayerEdges, covered: Lay
     .filter((bounds) => meets(bounds, region))
   if (found.length === 0) return null
   const content = uniteEdges(found)
-  const runsOn = outsideBy(content, intersect(growEdges(around, -1), growEdges(covered, 1))) > 0
+  const runsOn = outsideBy(content, overlapOf(growEdges(around, -1), growEdges(covered, 1))) > 0
   return runsOn ? null : content
 }
 

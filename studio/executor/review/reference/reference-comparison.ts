@@ -1,6 +1,6 @@
 import type { Point, Size } from '@/base/geometry'
 import type { Picture } from '../../perception/backdrops'
-import { canvasEdges, intersect, outsideBy } from '../../perception/layer-edges'
+import { canvasEdges, outsideBy, overlapOf } from '../../perception/layer-edges'
 import type { LayerEdges } from '../../records'
 import { connectedRegions } from './connected-regions'
 import { contentBounds, growEdges } from './content-bounds'
@@ -52,7 +52,7 @@ export function compareWithReference(
 function compareLayer(layer: ComparedLayer, pair: PicturePair): LayerComparison {
   const { render, reference, difference, scale } = pair
   const box = scaleEdges(layer.box, scale)
-  const region = intersect(box, difference.covered)
+  const region = overlapOf(box, difference.covered)
   const measured = regionDifference(difference, region)
   if (!measured) return { ...layer, status: 'outside', deltaE: 0, differing: 0 }
   const { deltaE, differing } = measured
@@ -101,7 +101,7 @@ function uncoveredDifferences(
   const boxes = layers.map(({ box }) => scaleEdges(box, scale))
   const toPixels = ({ left, top, width, height }: LayerEdges) => {
     const cells = { left: left * CELL_PIXELS, top: top * CELL_PIXELS }
-    return intersect({ ...cells, width: width * CELL_PIXELS, height: height * CELL_PIXELS }, whole)
+    return overlapOf({ ...cells, width: width * CELL_PIXELS, height: height * CELL_PIXELS }, whole)
   }
   const differs = Array.from({ length: columns * rows }, (_, index) => {
     const cell = toPixels({ left: index % columns, top: Math.floor(index / columns), width: 1, height: 1 })

@@ -24,7 +24,11 @@ export function workingSide(detail: number): number {
 }
 
 /** What the crop leaves of a picture, no larger than that side. */
-export async function readPicture(file: Blob, longestSide: number, crop?: Crop): Promise<WorkingPicture> {
+export async function openWorkingPicture(
+  file: Blob,
+  longestSide: number,
+  crop?: Crop,
+): Promise<WorkingPicture> {
   const picture = await createImageBitmap(file)
   try {
     const { top = 0, right = 0, bottom = 0, left = 0 } = crop ?? {}

@@ -1,6 +1,6 @@
 import type {
   ConversationEntry,
-  HistoryEntry,
+  KeptStep,
   MessageEntry,
   NoticeEntry,
   RuntimeEntry,
@@ -14,7 +14,7 @@ export interface Turn {
   entries: ConversationEntry[]
 }
 
-export type StepEntry = ToolEntry | RuntimeEntry | HistoryEntry
+export type StepEntry = ToolEntry | RuntimeEntry | KeptStep
 
 export type TurnBlock = MessageEntry | NoticeEntry | { kind: 'steps'; id: string; entries: StepEntry[] }
 

@@ -7,7 +7,7 @@ import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { PropertySection } from '../inspector/property-rows'
 import { useFontChoices } from '../text/font-choices'
 import type { LookPatch } from './caption-edits'
-import { FontRows, WeightRow } from './font-rows'
+import { FontRows, FontWeightRow } from './font-rows'
 import { KeyedColorRow, LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
 import { SaveLookButton } from './save-look-button'
 import { GRADES, shadowGrade, shadowOfGrade, strokeGrade, strokeOfGrade } from './stroke-and-shadow'
@@ -218,7 +218,7 @@ function EmphasisSection({ recipe, onTry, onChange }: SectionProps) {
         options={fonts}
         onChange={(fontFamily) => onChange(patchOf({ fontFamily }))}
       />
-      <WeightRow
+      <FontWeightRow
         label={translate('captionEditor.emphasisWeight')}
         value={style.fontWeight}
         onChange={(fontWeight) => onChange(patchOf({ fontWeight }))}

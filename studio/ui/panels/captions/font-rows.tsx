@@ -30,7 +30,7 @@ export function FontRows({ style, casing = 'source', onChange }: FontRowsProps) 
         options={fonts}
         onChange={(fontFamily) => onChange({ fontFamily })}
       />
-      <WeightRow
+      <FontWeightRow
         label={translate('captionEditor.fontWeight')}
         value={style.fontWeight}
         onChange={(fontWeight) => onChange({ fontWeight })}
@@ -45,13 +45,13 @@ export function FontRows({ style, casing = 'source', onChange }: FontRowsProps) 
   )
 }
 
-interface WeightRowProps {
+interface FontWeightRowProps {
   label: string
   value: CaptionWordStyle['fontWeight']
   onChange(weight: (typeof FONT_WEIGHTS)[number]): void
 }
 
-export function WeightRow({ label, value = 'normal', onChange }: WeightRowProps) {
+export function FontWeightRow({ label, value = 'normal', onChange }: FontWeightRowProps) {
   const translate = useTranslate()
   return (
     <ChoiceRow

@@ -1,5 +1,5 @@
 /** What red and blue weigh in the luma. */
-export const LUMA_WEIGHTS = {
+export const RED_AND_BLUE_LUMA = {
   srgb: { red: 0.2126, blue: 0.0722 },
   'display-p3': { red: 0.229, blue: 0.0793 },
 } as const
@@ -34,7 +34,7 @@ export function drawLumaHistogram(frame: ImageData, context: Context): void {
 }
 
 function countLumas({ data, colorSpace }: ImageData): Uint32Array {
-  const { red, blue } = LUMA_WEIGHTS[colorSpace]
+  const { red, blue } = RED_AND_BLUE_LUMA[colorSpace]
   const green = 1 - red - blue
   const bins = new Uint32Array(BINS)
   for (let at = 0; at < data.length; at += 4) {

@@ -1,6 +1,6 @@
 import { type Canvas2D, context2D } from '@/base/canvas-pool'
 import { ScopeRenderer } from '@/render/preview/scope-renderer'
-import { drawLumaHistogram, LUMA_WEIGHTS } from './luma-histogram'
+import { drawLumaHistogram, RED_AND_BLUE_LUMA } from './luma-histogram'
 import { pixelsOf } from './shown-picture'
 
 export type ScopeName = 'waveform' | 'parade' | 'vectorscope' | 'histogram'
@@ -46,7 +46,7 @@ export class ScopeDrawing {
   draw(scope: Exclude<ScopeName, 'histogram'>, canvas: HTMLCanvasElement, mode: ChannelMode): void {
     const context = context2D(canvas)
     const { renderer, plate } = this
-    renderer.setMatrix(LUMA_WEIGHTS.srgb.red, LUMA_WEIGHTS.srgb.blue)
+    renderer.setMatrix(RED_AND_BLUE_LUMA.srgb.red, RED_AND_BLUE_LUMA.srgb.blue)
     if (scope === 'waveform' && mode !== 'luma') {
       this.drawChannels(context, mode)
       return

@@ -1,5 +1,5 @@
 import { useTranslate } from '@/ui/kit/use-translate'
-import { LUMA_WEIGHTS, SCOPE_LEVELS } from './luma-histogram'
+import { RED_AND_BLUE_LUMA, SCOPE_LEVELS } from './luma-histogram'
 import './scope-overlays.css'
 
 const THIRDS = [
@@ -89,7 +89,7 @@ export function VectorscopeOverlay() {
 }
 
 function targetOf(label: string, ...[red, green, blue]: [number, number, number]) {
-  const weights = LUMA_WEIGHTS.srgb
+  const weights = RED_AND_BLUE_LUMA.srgb
   const luma = weights.red * red + (1 - weights.red - weights.blue) * green + weights.blue * blue
   const across = (blue - luma) / (2 * (1 - weights.blue))
   const up = (red - luma) / (2 * (1 - weights.red))

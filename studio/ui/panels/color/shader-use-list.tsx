@@ -1,6 +1,6 @@
 import { freeName } from '@/base/free-name'
 import { newId } from '@/base/ids'
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -67,7 +67,7 @@ export function copyShader({ id, name }: CustomShaderDefinition, target: ShaderT
   ShaderEditorStore.getState().open({ shaderId: copyId, ...target })
 }
 
-function shaderUses({ id }: CustomShaderDefinition, translate: typeof Translate): ShaderUse[] {
+function shaderUses({ id }: CustomShaderDefinition, translate: Translate): ShaderUse[] {
   const { itemById } = ItemsStore.getState()
   const { selectItems, selectTransition } = SelectionStore.getState()
   const effects = shaderEffectUses(id).map(({ itemId, effectId }): ShaderUse => {

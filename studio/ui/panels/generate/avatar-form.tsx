@@ -1,7 +1,7 @@
 import { avatarCredits, narrationSeconds, voiceoverCredits } from '@quobrix/agent-core/plan/figures'
 import { useState } from 'react'
 import { newId } from '@/base/ids'
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { Presenter } from '@/creation/generation/presenters'
 import { SERVICE_PRICES } from '@/creation/generation/service-prices'
@@ -199,7 +199,7 @@ function VoiceChooser(props: {
 }
 
 function avatarAskText(
-  translate: typeof Translate,
+  translate: Translate,
   form: { name: string; audio?: string; picture?: string; voice: string; script: string },
 ): string {
   const { name, audio, picture, voice, script } = form

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useMemo, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
-import { resolveTimeline } from '@/document/core/navigation-store'
+import { currentTimeline } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useDrawnCount } from '@/ui/kit/drawn-count'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -18,7 +18,7 @@ export function LayerTreePanel() {
   const compositions = useStore(CompositionsStore, (state) => state.compositions)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the compositions are read while it is built.
   const tree = useMemo(
-    () => buildLayerTree({ items, tracks }, resolveTimeline),
+    () => buildLayerTree({ items, tracks }, currentTimeline),
     [items, tracks, compositions],
   )
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set())

@@ -4,7 +4,7 @@ import { findPreset, listPresets } from '@/animation/presets/catalogue'
 import type { AnimationPreset, SavedPreset } from '@/animation/presets/records'
 import { isSavedPreset } from '@/animation/presets/saved-presets'
 import type { PresetApplicationSummary } from '@/animation/records'
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { presetAppliedToast } from '../presets/preset-outcome'
@@ -16,7 +16,7 @@ import { selectedClips } from './selected-clips'
 
 /** Saved ones first, then those for text, then those for any clip. */
 export function animationEntries(
-  translate: typeof Translate,
+  translate: Translate,
   saved: readonly SavedPreset[],
   slot?: ShownSlot,
 ): LibraryEntry[] {
@@ -48,19 +48,19 @@ export function appliedPresets(item: TimelineItem) {
 
 /** A preset that its owner threw away keeps the name under which it was applied. */
 export function presetNameOf(
-  translate: typeof Translate,
+  translate: Translate,
   { presetId, presetName }: Pick<PresetApplicationSummary, 'presetId' | 'presetName'>,
 ): string {
   const { preset } = findPreset(presetId)
   return preset ? nameOf(translate, preset) : presetName
 }
 
-function nameOf(translate: typeof Translate, preset: AnimationPreset | SavedPreset): string {
+function nameOf(translate: Translate, preset: AnimationPreset | SavedPreset): string {
   return isSavedPreset(preset) ? preset.name : translate(`editor.motionPresets.items.${preset.labelKey}`)
 }
 
 function presetEntry(
-  translate: typeof Translate,
+  translate: Translate,
   preset: AnimationPreset | SavedPreset,
   group: string,
 ): LibraryEntry {

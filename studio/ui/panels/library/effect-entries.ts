@@ -1,4 +1,4 @@
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import type { EffectEntry, EffectValues } from '@/document/records'
 import { gpuEffectDefaults } from '@/document/values/effect-params'
@@ -11,7 +11,7 @@ import { addEffects, addEffectsTo, takesEffects } from './add-effects'
 import type { LibraryEntry } from './library-entry'
 
 /** Those that the person saved, then ready grades, then the single effects by family. */
-export function effectEntries(translate: typeof Translate, saved: readonly EffectPreset[]): LibraryEntry[] {
+export function effectEntries(translate: Translate, saved: readonly EffectPreset[]): LibraryEntry[] {
   const own = saved.map((preset): LibraryEntry => {
     const { id, name, effects } = preset
     const known = effects.filter(({ effect }) => getGpuEffect(effect.gpuEffectType))

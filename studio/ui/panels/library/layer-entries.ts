@@ -1,4 +1,4 @@
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { patchBetween } from '@/document/core/item-patch'
 import { FILL_PRESETS, type TemplateItem } from '@/document/core/new-items'
 import type { ShapeItem, ShapeType, TextItem, TimelineItem } from '@/document/records'
@@ -24,7 +24,7 @@ const SHAPES: readonly ShapeType[] = [
 ]
 
 /** Designed titles: new ones, or a new look for the text that they are dropped on. */
-export function textEntries(translate: typeof Translate): LibraryEntry[] {
+export function textEntries(translate: Translate): LibraryEntry[] {
   return textStylePresets.map((design) => {
     const { id, category = 'essential', title, eyebrow, subtitle } = design
     const label = textStyleName(design)
@@ -49,7 +49,7 @@ export function textEntries(translate: typeof Translate): LibraryEntry[] {
   })
 }
 
-export function shapeEntries(translate: typeof Translate): LibraryEntry[] {
+export function shapeEntries(translate: Translate): LibraryEntry[] {
   const shapes = SHAPES.map((shapeType) =>
     shapeEntry(
       translate(`editor.shapeOperators.${shapeType}`),

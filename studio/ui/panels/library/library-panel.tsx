@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { focusedPlace } from '@/base/focused-place'
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -78,17 +78,13 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
   )
 }
 
-const ENTRIES: Record<'text' | 'shapes', (translate: typeof Translate) => LibraryEntry[]> = {
+const ENTRIES: Record<'text' | 'shapes', (translate: Translate) => LibraryEntry[]> = {
   text: textEntries,
   shapes: shapeEntries,
 }
 
 /** Beside those of other pages, a group tells whose it is. */
-function inPage(
-  translate: typeof Translate,
-  page: LibraryPage,
-  entries: readonly LibraryEntry[],
-): LibraryEntry[] {
+function inPage(translate: Translate, page: LibraryPage, entries: readonly LibraryEntry[]): LibraryEntry[] {
   const name = translate(`editor.libraryCategories.${page}`)
   return entries.map((entry) =>
     entry.group.startsWith(name) ? entry : { ...entry, group: `${name} · ${entry.group}` },

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
-import { type translate as Translate, translateOr } from '@/base/translate'
+import { type Translate, translateOr } from '@/base/translate'
 import type { LibraryShader } from '@/gpu/records'
 import { loadShaderLibrary } from '@/gpu/shaders/shader-library'
 import { libraryShaderTexts } from '@/locales/catalogue-names'
@@ -41,10 +41,7 @@ export function useShaderLibrary(enabled = true): {
   return { entries, failed, retry: () => setFailed(false) }
 }
 
-export function shaderEntries(
-  translate: typeof Translate,
-  shaders: readonly LibraryShader[],
-): LibraryEntry[] {
+export function shaderEntries(translate: Translate, shaders: readonly LibraryShader[]): LibraryEntry[] {
   return shaders.map((shader): LibraryEntry => {
     const { id, category, kind } = shader
     const { name, description } = libraryShaderTexts(shader)

@@ -1,13 +1,13 @@
 import { listPresets } from '@/animation/presets/catalogue'
 import { clampPresetDuration } from '@/animation/presets/transition-presets'
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import { transitionDescription, transitionName } from '@/locales/catalogue-names'
 import { dropTransition, tellNoCut, transitionPlacesAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import {
   isTransitionOfProject,
-  type TransitionPreset,
+  type SavedTransition,
   TransitionPresetStore,
   transitionPresetSettings,
 } from '../presets/transition-preset-store'
@@ -17,10 +17,7 @@ import type { LibraryEntry } from './library-entry'
 export const TRANSITION_LOOK = 'transition-look:'
 
 /** Those that the person saved, tuned ones by their energy, then every look with its usual settings. */
-export function transitionEntries(
-  translate: typeof Translate,
-  saved: readonly TransitionPreset[],
-): LibraryEntry[] {
+export function transitionEntries(translate: Translate, saved: readonly SavedTransition[]): LibraryEntry[] {
   const own = saved.map((preset): LibraryEntry => {
     const { id, name, look } = preset
     const { presentation, direction, properties, easing } = look

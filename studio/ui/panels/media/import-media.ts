@@ -45,7 +45,7 @@ export async function importFromAddress(address: string): Promise<void> {
 }
 
 /** Reads the drop before its handler returns; what was dragged out of the library itself is no import. */
-export async function importDrop(data: DataTransfer): Promise<void> {
+export async function importDropToLibrary(data: DataTransfer): Promise<void> {
   if (LIBRARY_DRAGS.has(draggedType(data))) return
   const { supported, entries, errors } = await collectDroppedFiles(data)
   if (!supported) notices.warning(translate('media.library.dragDropUnsupported'))

@@ -7,7 +7,7 @@ import type { AssetOrganization } from '@/document/records'
 import {
   applyOrganizationOperations,
   folderPath,
-  type OrganizationOperation,
+  type LibraryOperation,
   setAssetOrganization,
 } from '@/storage/library/asset-organization'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -19,7 +19,7 @@ interface LibraryOrganizationState {
   setFolderFilter(id: string | null): void
   setTagFilter(tag: string | null): void
   /** One undo step; throws the reason of a refusal. */
-  organize(operations: readonly OrganizationOperation[]): void
+  organize(operations: readonly LibraryOperation[]): void
 }
 
 /** Which folder and tag of the library the panel shows. */

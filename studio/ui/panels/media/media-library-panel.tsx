@@ -15,7 +15,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { SourceMonitor } from '../source/source-monitor'
 import { AnalysisBar } from './analysis-bar'
 import { FolderIntakeBar } from './folder-intake-bar'
-import { importDrop, importLinkedFiles } from './import-media'
+import { importDropToLibrary, importLinkedFiles } from './import-media'
 import { ImportMenu } from './import-menu'
 import { ImportQueueStore, stopImport } from './import-queue'
 import { LibraryOrganizationView, useLibraryOrganization } from './library-organization-view'
@@ -238,7 +238,7 @@ function useFileDrop() {
       onDrop(event: DragEvent) {
         event.preventDefault()
         leave()
-        void importDrop(event.dataTransfer)
+        void importDropToLibrary(event.dataTransfer)
       },
     },
   }

@@ -7,7 +7,7 @@ import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { Choice } from '../speech/dialog-choice'
+import { DialogChoice } from '../speech/dialog-choice'
 import { LibraryOrganizationView, useLibraryOrganization } from './library-organization-view'
 import './organize-dialog.css'
 import {
@@ -64,7 +64,7 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
           title={translate('media.organization.title', { count: media.length, name: media[0]?.fileName })}
         />
         <form className="quobrix-organize" onSubmit={apply}>
-          <Choice
+          <DialogChoice
             id={folderId}
             label={text('folder')}
             value={choice.folder}

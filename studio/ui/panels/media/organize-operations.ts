@@ -1,6 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import type { AssetOrganization } from '@/document/records'
-import { folderPath, type OrganizationOperation } from '@/storage/library/asset-organization'
+import { folderPath, type LibraryOperation } from '@/storage/library/asset-organization'
 
 /** Where assets go when no folder of the library is chosen by its id. */
 export const KEEP_FOLDER = '__keep'
@@ -23,9 +23,9 @@ export interface OrganizeChoice {
 export function organizeOperations(
   choice: OrganizeChoice,
   organization: AssetOrganization,
-): OrganizationOperation[] {
+): LibraryOperation[] {
   const { assetIds } = choice
-  const operations: OrganizationOperation[] = []
+  const operations: LibraryOperation[] = []
   if (choice.folder !== KEEP_FOLDER) {
     operations.push({ type: 'assign_assets', assetIds, folderPath: chosenPath(choice, organization) })
   }

@@ -3,7 +3,7 @@ import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import type { ItemKeyframes, TimelineItem, VectorKeyframe, VectorProperty } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { proceduralBandsByProperty } from '@/ui/timeline/keyframes/procedural-bands'
-import { groupKeyframeProperties, type PropertyGroup } from '@/ui/timeline/keyframes/property-groups'
+import { groupKeyframeProperties, type KeyRowGroup } from '@/ui/timeline/keyframes/property-groups'
 
 export type PropertyFilter = 'keyframed' | 'all'
 
@@ -64,7 +64,7 @@ export function listedProperties(
 }
 
 export function laneGroupsOf(properties: readonly string[], expandedGroups: ExpandedGroups) {
-  return groupKeyframeProperties(properties).map((group: PropertyGroup) => {
+  return groupKeyframeProperties(properties).map((group: KeyRowGroup) => {
     const hasHeader = !HEADERLESS_GROUPS.has(group.id)
     return { ...group, hasHeader, isOpen: !hasHeader || (expandedGroups[group.id] ?? true) }
   })

@@ -4,7 +4,7 @@ import { isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { easingName } from '@/locales/catalogue-names'
+import { easingLabel } from '@/locales/catalogue-names'
 import { ContextMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { clipHotkeys } from '@/ui/timeline/clip-hotkeys'
@@ -74,7 +74,7 @@ export function MotionKeyMenu({ at, onClose }: MenuProps) {
       />
       <DropdownMenuSeparator />
       {INTERPOLATION_IDS.map((easing) => (
-        <MenuRow key={easing} label={easingName(easing)} onSelect={() => setSelectedMotionEasing(easing)} />
+        <MenuRow key={easing} label={easingLabel(easing)} onSelect={() => setSelectedMotionEasing(easing)} />
       ))}
       <DropdownMenuSeparator />
       <MenuRow hotkey="DELETE" variant="destructive" onSelect={removeSelectedMotionKeys} />

@@ -22,9 +22,9 @@ import { useDrawnCount } from '@/ui/kit/drawn-count'
 import { useTranslate } from '@/ui/kit/use-translate'
 import '@/ui/panels/layers/layer-tree.css'
 import '@/ui/timeline/keyframes/dopesheet.css'
-import { attachWheel } from '@/ui/timeline/keyframes/editor-wheel'
+import { attachEditorWheel } from '@/ui/timeline/keyframes/editor-wheel'
 import { attachScalePlayhead, FrameRuler } from '@/ui/timeline/keyframes/frame-ruler'
-import { startMarquee } from '@/ui/timeline/keyframes/key-marquee'
+import { startMarqueeOverKeys } from '@/ui/timeline/keyframes/key-marquee'
 import { KeyframeEditorPanel } from '@/ui/timeline/keyframes/keyframe-editor-panel'
 import { OverviewScrollbar } from '@/ui/timeline/keyframes/overview-scrollbar'
 import { bindHotkeys, usePanelHotkeys } from '@/ui/timeline/keyframes/panel-hotkeys'
@@ -34,9 +34,9 @@ import { onNewSelectedClips } from '@/ui/timeline/viewport/reveal'
 import { chooseMotionKey } from './key-drag'
 import { duplicateLayers, pasteLayers } from './layer-copies'
 import { LANE_HEIGHT_PX } from './layer-lanes'
-import { LayerRow } from './layer-row'
 import { type MotionKeyframeRef, MotionKeysStore, referenceKey } from './motion-keys'
 import { LayerContextMenu, MotionKeyMenu } from './motion-menus'
+import { MotionRow } from './motion-row'
 import './motion-panel.css'
 import { MotionPanelStore } from './motion-panel-store'
 import { followMotionScale, motionScale } from './motion-scale'
@@ -102,14 +102,14 @@ function LayerSheet() {
   useLayoutEffect(() => motionScale.followLength(totalFrames), [totalFrames])
   useLayoutEffect(() => attachScalePlayhead(playhead.current, motionScale), [])
   useLayoutEffect(() => followMotionScale(rows.current), [])
-  useEffect(() => attachWheel(sheet.current, motionScale), [])
+  useEffect(() => attachEditorWheel(sheet.current, motionScale), [])
   // Copies lie behind all other layers, at the end of the list.
   useEffect(() => onNewSelectedClips(([copy]) => rowOf(copy.id)?.scrollIntoView({ block: 'nearest' })), [])
 
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
     if (!(event.target as Element).closest('[data-keyframe-lanes]')) return
     const { selected, select } = MotionKeysStore.getState()
-    startMarquee(event, marquee.current, {
+    startMarqueeOverKeys(event, marquee.current, {
       isSelected: (key) => selected.has(referenceKey(refOf(key).itemId, refOf(key).keyframeId)),
       select: (keys) => select(keys.map(refOf)),
     })
@@ -188,7 +188,7 @@ function LayerRows() {
   const rows = layers.slice(0, drawnCount).map((item) => {
     const itemKeyframes = keyframesByItemId.get(item.id)
     return (
-      <LayerRow
+      <MotionRow
         key={item.id}
         item={item}
         itemKeyframes={itemKeyframes}

@@ -1,6 +1,6 @@
 import { ListFilter } from 'lucide'
 import { useStore } from '@/base/use-store'
-import { easingName } from '@/locales/catalogue-names'
+import { easingLabel } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
 import { Separator } from '@/ui/kit/separator'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -40,7 +40,7 @@ export function MotionToolbar({ addMenu, ...settings }: MotionToolbarProps) {
         <InterpolationControls
           options={INTERPOLATION_IDS.map((value) => ({
             value,
-            label: easingName(value),
+            label: easingLabel(value),
           }))}
           selected={null}
           disabled={!hasKeys}

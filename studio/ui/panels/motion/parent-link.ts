@@ -1,6 +1,6 @@
 import { dependsThroughParentsOrLinks, drivesTransformElsewhere } from '@/animation/drivers/dependencies'
 import { notices } from '@/base/notices'
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -59,10 +59,7 @@ export function validateParentLink(
   return null
 }
 
-export function parentLinkRefusalText(
-  translate: typeof Translate,
-  { reason, itemName }: ParentRefusal,
-): string {
+export function parentLinkRefusalText(translate: Translate, { reason, itemName }: ParentRefusal): string {
   return translate(`editor.compose.parentPickWhip${REFUSAL_KEYS[reason]}`, { name: itemName })
 }
 
@@ -71,7 +68,7 @@ export function resolveParentPickTarget(
   x: number,
   y: number,
   childItemId: string,
-  translate: typeof Translate,
+  translate: Translate,
 ): PickWhipTarget<string> | null {
   const element = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-motion-layer-item-id]')
   const parentItemId = element?.dataset.motionLayerItemId
@@ -86,7 +83,7 @@ export function resolveParentPickTarget(
 export function applyParentChoice(
   childItemId: string,
   parentItemId: string | undefined,
-  translate: typeof Translate,
+  translate: Translate,
 ): void {
   if (parentItemId === parentIdOf(ItemsStore.getState().itemById.get(childItemId))) return
   const refusal = parentItemId ? refusalNow(childItemId, parentItemId) : null

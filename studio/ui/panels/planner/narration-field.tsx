@@ -8,7 +8,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 
 const LONGEST_NARRATION = 2000
 
-export interface TextRange {
+export interface ScriptRange {
   start: number
   end: number
 }
@@ -21,7 +21,7 @@ interface NarrationFieldProps {
   number: number
   isEditable: boolean
   /** The words that are marked; null for none, and while they are not stored. */
-  onMark(range: TextRange | null): void
+  onMark(range: ScriptRange | null): void
 }
 
 /** What is said in a scene. Enter and leaving the field keep the text, Escape the one before. */

@@ -10,7 +10,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
-import type { TextRange } from './narration-field'
+import type { ScriptRange } from './narration-field'
 
 const CommentIcon = createIcon(MessageSquarePlus, 'CommentIcon')
 
@@ -23,7 +23,7 @@ interface SceneCommentsProps {
   /** From 1. */
   number: number
   field: PlanComment['field']
-  marked: TextRange | null
+  marked: ScriptRange | null
   isEditable: boolean
 }
 
@@ -37,7 +37,7 @@ export function SceneComments(props: SceneCommentsProps) {
   )
   const quote = marked ? scene[field].slice(marked.start, marked.end) : ''
 
-  const begin = ({ start }: TextRange) =>
+  const begin = ({ start }: ScriptRange) =>
     typeIntoScript(projectId, {
       id: newId(),
       sceneId: scene.id,

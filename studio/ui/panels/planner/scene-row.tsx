@@ -10,7 +10,7 @@ import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { linkHost } from './link-host'
-import { NarrationField, type TextRange } from './narration-field'
+import { NarrationField, type ScriptRange } from './narration-field'
 import { SceneComments } from './scene-comments'
 import { SceneDirection } from './scene-direction'
 import { ScenePreview } from './scene-preview'
@@ -38,7 +38,7 @@ const LinkIcon = createIcon(ExternalLink, 'LinkIcon')
 export function SceneRow(props: SceneRowProps) {
   const { projectId, plan, scene, figure, frame, number, isLit, onEdit } = props
   const translate = useTranslate()
-  const [marked, setMarked] = useState<TextRange | null>(null)
+  const [marked, setMarked] = useState<ScriptRange | null>(null)
   const { beat, narration, onScreenText, seconds, visual } = scene
   const words = { projectId, plan, scene, number, isEditable: onEdit !== null }
   return (
@@ -84,7 +84,7 @@ export function SceneRow(props: SceneRowProps) {
 /** Its words are the agent’s to change; they can be marked for a comment. */
 function OnScreenText(props: Omit<ComponentProps<typeof SceneComments>, 'field' | 'marked'>) {
   const translate = useTranslate()
-  const [marked, setMarked] = useState<TextRange | null>(null)
+  const [marked, setMarked] = useState<ScriptRange | null>(null)
   return (
     <>
       <textarea

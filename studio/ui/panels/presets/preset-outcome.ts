@@ -3,7 +3,7 @@ import type { AnimationPreset, SavedPreset } from '@/animation/presets/records'
 import { isSavedPreset } from '@/animation/presets/saved-presets'
 import type { PresetApplyResult } from '@/animation/records'
 import { notices } from '@/base/notices'
-import type { TextKey, translate as Translate } from '@/base/translate'
+import type { TextKey, Translate } from '@/base/translate'
 import type { TimelineItem } from '@/document/records'
 
 /** Reasons with a text of their own, the weightiest first. */
@@ -19,7 +19,7 @@ const FAILURE_TEXTS = new Map<string, TextKey>([
 export function presetUnavailableReason(
   preset: AnimationPreset | SavedPreset,
   items: readonly TimelineItem[],
-  translate: typeof Translate,
+  translate: Translate,
 ): string | null {
   if (items.length === 0) return translate('editor.animatePresets.selectClipFirst')
   for (const item of items) {
@@ -39,7 +39,7 @@ export function presetUnavailableReason(
 export function presetAppliedToast(
   results: readonly PresetApplyResult[],
   name: string,
-  translate: typeof Translate,
+  translate: Translate,
 ): void {
   const applied = results.filter((result) => result.status === 'applied')
   if (applied.length === 0) {
@@ -53,7 +53,7 @@ export function presetAppliedToast(
   else notices.success(translate('editor.animatePresets.appliedToast', { name }))
 }
 
-function presetFailureToast(results: readonly PresetApplyResult[], translate: typeof Translate): void {
+function presetFailureToast(results: readonly PresetApplyResult[], translate: Translate): void {
   const reasons = new Set(results.map((result) => (result.status === 'skipped' ? result.reason : '')))
   const known = [...FAILURE_TEXTS].find(([reason]) => reasons.has(reason as never))
   notices.warning(translate(known?.[1] ?? 'editor.animatePresets.applyFailed'))

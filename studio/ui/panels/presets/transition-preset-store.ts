@@ -8,7 +8,7 @@ import { TRANSITION_PRESETS_PATH } from '@/storage/workspace/paths'
 import { createPresetStore, findNamed } from '@/storage/workspace/preset-store'
 
 /** A transition with settings of the person's own. */
-export interface TransitionPreset {
+export interface SavedTransition {
   id: string
   name: string
   seconds: number
@@ -34,14 +34,14 @@ export function saveTransitionPreset(name: string, transition: Transition, fps: 
 }
 
 export function transitionPresetSettings(
-  { name, seconds, look }: TransitionPreset,
+  { name, seconds, look }: SavedTransition,
   fps: number,
 ): TransitionSettings {
   const durationInFrames = lengthInFrames(seconds, fps)
   return { ...look, durationInFrames, presetId: undefined, presetName: name }
 }
 
-export function readTransitionPresets(stored: unknown): TransitionPreset[] {
+export function readTransitionPresets(stored: unknown): SavedTransition[] {
   const list: unknown[] = isRecord(stored) && Array.isArray(stored.presets) ? stored.presets : []
   return list.flatMap((entry) => {
     if (!isRecord(entry) || !isRecord(entry.look)) return []

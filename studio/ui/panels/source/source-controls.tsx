@@ -31,7 +31,7 @@ import {
   markIn,
   markOut,
   OVERWRITE_KEY,
-  togglePlaying,
+  toggleSourcePlaying,
 } from './source-transport'
 
 const MarkInIcon = createIcon(ArrowLeftToLine, 'MarkInIcon')
@@ -62,7 +62,7 @@ export function SourceControls({ media, timing }: { media: MediaMetadata; timing
           <CommandButton
             command="PLAY_PAUSE"
             Icon={isPlaying ? PauseIcon : PlayIcon}
-            onClick={() => togglePlaying(clock)}
+            onClick={() => toggleSourcePlaying(clock)}
           />
           <CommandButton command="NEXT_FRAME" Icon={NextFrameIcon} onClick={() => step(1)} />
         </div>

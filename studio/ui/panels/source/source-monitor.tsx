@@ -20,9 +20,9 @@ import { mediaIconOf } from '../media/media-kinds'
 import { toDroppedMedia } from '../media/place-at-playhead'
 import { onClock, useEachFrame } from './follow-clock'
 import { SourceControls } from './source-controls'
-import { SourcePicture } from './source-picture'
 import { FALLBACK_SOURCE_FPS, type SourceTiming, sourceTimingOf } from './source-timing'
 import { goToSourceFrame, runSourceHotkey } from './source-transport'
+import { SourceView } from './source-view'
 
 /** The medium that is open beside the timeline: played, marked and taken over from here. */
 export function SourceMonitor() {
@@ -88,7 +88,7 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
         className="quobrix-source-picture"
         {...(kindOfMimeType(media.mimeType) !== 'audio' && dragHandlers)}
       >
-        <SourcePicture media={media} />
+        <SourceView media={media} />
       </div>
       {timing && (
         <>

@@ -9,7 +9,7 @@ const FASTEST_SHUTTLE = 8
 export const INSERT_KEY = 'comma'
 export const OVERWRITE_KEY = 'period'
 
-export function togglePlaying(clock: PlaybackClock): void {
+export function toggleSourcePlaying(clock: PlaybackClock): void {
   if (clock.isPlaying) clock.pause()
   else {
     clock.playbackRate = 1
@@ -54,7 +54,7 @@ function sourceCommands(clock: PlaybackClock): Partial<Record<HotkeyCommand, () 
   const aSecond = Math.round(clock.fps)
   const { inPoint, outPoint, clearInOutPoints } = SourceMonitorStore.getState()
   return {
-    PLAY_PAUSE: () => togglePlaying(clock),
+    PLAY_PAUSE: () => toggleSourcePlaying(clock),
     SHUTTLE_BACKWARD: () => shuttle(clock, -1),
     SHUTTLE_STOP: () => clock.pause(),
     SHUTTLE_FORWARD: () => shuttle(clock, 1),

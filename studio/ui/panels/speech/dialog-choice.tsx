@@ -14,7 +14,7 @@ interface ChoiceProps {
 }
 
 /** A row of a dialog: the label, and what is chosen. */
-export function Choice({ id, label, value, options, disabled, onChange, children }: ChoiceProps) {
+export function DialogChoice({ id, label, value, options, disabled, onChange, children }: ChoiceProps) {
   return (
     <div className="quobrix-dialog-choice">
       <label htmlFor={id}>{label}</label>

@@ -27,7 +27,7 @@ import { languageNames } from '@/ui/shell/home/spoken-languages'
 import { useStoredChoice } from '@/ui/shell/home/stored-choice'
 import { addSpeech } from './add-speech'
 import { type DeviceVoice, furtherVoices, learnVoice, standardVoices } from './device-voices'
-import { Choice } from './dialog-choice'
+import { DialogChoice } from './dialog-choice'
 import { insertTextAtCursor } from './insert-text'
 import './speech-form.css'
 import { SpeechPreview } from './speech-preview'
@@ -112,7 +112,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
       >
         <DialogHeading title={text('title')} description={text('description')} />
         <ScriptField value={script} disabled={work.isRunning} onChange={change(setScript)} />
-        <Choice
+        <DialogChoice
           id="speech-voice"
           label={text('voice')}
           value={isRecordingWanted ? RECORDED_VOICE : voice.key}
@@ -127,7 +127,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
         {isRecordingWanted && !work.isRunning && <VoiceRecordingPicker onPick={addRecordedVoice} />}
         {!voice.isFixed && !isRecordingWanted && (
           <>
-            <Choice
+            <DialogChoice
               id="speech-language"
               label={text('language')}
               value={language}

@@ -21,7 +21,7 @@ import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { spokenLanguages } from '@/ui/shell/home/spoken-languages'
 import { useStoredChoice } from '@/ui/shell/home/stored-choice'
-import { Choice } from './dialog-choice'
+import { DialogChoice } from './dialog-choice'
 import './transcription-dialog.css'
 import { NoSpeechError, runTranscription, TranscriptionWorkStore } from './transcription-work'
 
@@ -83,7 +83,7 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
           <Progress value={100 * running.progress} aria-label={stageText(running.stage)} />
         ) : (
           <>
-            <Choice
+            <DialogChoice
               id="transcribe-model"
               label={text('model')}
               value={isHosted ? HOSTED_MODEL : model}
@@ -97,7 +97,7 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
               }}
             />
             {!isHosted && (
-              <Choice
+              <DialogChoice
                 id="transcribe-precision"
                 label={text('precision')}
                 value={quantization}
@@ -114,7 +114,7 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
                 </p>
               </div>
             ) : (
-              <Choice
+              <DialogChoice
                 id="transcribe-language"
                 label={text('language')}
                 value={language}
@@ -125,10 +125,10 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
                 onChange={setLanguage}
               >
                 {(isHosted || language === AUTOMATIC) && <p>{languageHint(language)}</p>}
-              </Choice>
+              </DialogChoice>
             )}
             {isHosted && (
-              <Choice
+              <DialogChoice
                 id="transcribe-output"
                 label={text('output')}
                 value={outputMode}

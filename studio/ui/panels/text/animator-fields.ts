@@ -13,7 +13,7 @@ interface PropertyGroup {
   fields?: readonly TextIn<'textAnimators.fields'>[]
 }
 
-export const PROPERTY_GROUPS: Readonly<Record<AnimatorProperty, PropertyGroup>> = {
+export const ANIMATOR_GROUPS: Readonly<Record<AnimatorProperty, PropertyGroup>> = {
   position: { initial: [0, 40], fields: ['positionX', 'positionY'] },
   positionZ: { initial: 0, fields: ['positionZ'] },
   scale: { initial: [50, 50], fields: ['scaleX', 'scaleY'] },

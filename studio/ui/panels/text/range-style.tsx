@@ -6,7 +6,7 @@ import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { WeightRow } from '../captions/font-rows'
+import { FontWeightRow } from '../captions/font-rows'
 import { ChoiceRow } from '../inspector/choice-rows'
 import { PlainColorRow } from '../inspector/plain-color-row'
 import { PlainNumberRow } from '../inspector/plain-number-row'
@@ -82,7 +82,7 @@ export function RangeStyle({ item }: { item: TextItem }) {
         options={fontChoices}
         onChange={(fontFamily) => change({ fontFamily })}
       />
-      <WeightRow
+      <FontWeightRow
         label={translate('editor.inspector.weight')}
         value={style.fontWeight}
         onChange={(fontWeight) => change({ fontWeight })}

@@ -19,11 +19,11 @@ import { NumberRow } from '../inspector/property-fields'
 import { PropertyRow, PropertySection, RemoveIcon, ResetIcon } from '../inspector/property-rows'
 import { ListEntry, moveListEntry } from '../inspector/shape/list-entry'
 import {
+  ANIMATOR_GROUPS,
   type AnimatorProperty,
   animatorFieldFormat,
   newAnimator,
   newSelector,
-  PROPERTY_GROUPS,
   SELECTOR_TYPES,
   withAnimator,
 } from './animator-fields'
@@ -113,7 +113,7 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
   const { id, properties, selectors } = animator
   const change = (update: (animator: TextAnimator) => TextAnimator) =>
     commitPatch([item.id], (text) => withAnimator(text as TextItem, id, update))
-  const groups = Object.keys(PROPERTY_GROUPS) as AnimatorProperty[]
+  const groups = Object.keys(ANIMATOR_GROUPS) as AnimatorProperty[]
   const [used, unused] = mapTuple([true, false], (isUsed) =>
     groups.filter((group) => (properties[group] !== undefined) === isUsed),
   )
@@ -150,7 +150,7 @@ function AnimatorRows({ item, animator }: { item: TextItem; animator: TextAnimat
           group &&
           change((current) => ({
             ...current,
-            properties: { ...current.properties, [group]: PROPERTY_GROUPS[group].initial },
+            properties: { ...current.properties, [group]: ANIMATOR_GROUPS[group].initial },
           }))
         }
       />
@@ -206,7 +206,7 @@ function PropertyGroupRows({ item, animator: { id, properties }, group, onRemove
       ...current,
       properties: { ...current.properties, [group]: next },
     }))
-  const { fields } = PROPERTY_GROUPS[group]
+  const { fields } = ANIMATOR_GROUPS[group]
   if (fields) {
     return (
       <div className="quobrix-animator-property">

@@ -1,5 +1,5 @@
 import { evaluateEasing } from '@/animation/values/easing'
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import type { EasingConfig } from '@/document/records'
 import './ease-choices.css'
 
@@ -26,7 +26,7 @@ const DIRECTIONS = ['in', 'out', 'in-out'] as const
 /** By family; a curve that is not accepted is not offered, nor a family without curves. */
 export function easeChoiceGroups(
   accepts: (easing: EasingConfig) => boolean,
-  translate: typeof Translate,
+  translate: Translate,
 ): { label: string; choices: EaseChoice[] }[] {
   const groups = FAMILIES.map((family) => {
     const label = translate(`presets.ease.families.${family}`)

@@ -22,7 +22,7 @@ import { TransitionPreview } from '../presets/transition-preview'
 import type { TransitionLiveEdit } from './live-edit'
 import './transition-dialog.css'
 import { TransitionDialogStore } from './transition-dialog-store'
-import { TransitionSettings } from './transition-settings'
+import { TransitionFields } from './transition-fields'
 
 const PLAIN: Transition = {
   id: '',
@@ -98,7 +98,7 @@ function TransitionForm({ itemIds, onDone }: { itemIds: readonly string[]; onDon
         />
       )}
       <div>
-        <TransitionSettings
+        <TransitionFields
           transitions={[draft]}
           edit={edit}
           onChooseLook={({ settings, presentation: chosen, direction: way }) =>

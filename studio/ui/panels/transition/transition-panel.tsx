@@ -16,7 +16,7 @@ import '../inspector/clip-inspector.css'
 import { sharedValue } from '../inspector/mixed-value'
 import { PropertySection } from '../inspector/property-rows'
 import { type TransitionLiveEdit, useTransitionLiveEdit } from './live-edit'
-import { TransitionSettings } from './transition-settings'
+import { TransitionFields } from './transition-fields'
 
 const DeleteIcon = createIcon(Trash2, 'DeleteIcon')
 
@@ -53,14 +53,14 @@ export function TransitionPanel({ ref, transitionIds }: TransitionPanelProps) {
       </header>
       <div className="quobrix-inspector-body">
         <PropertySection title={translate('timeline.transition')}>
-          <TransitionSettings
+          <TransitionFields
             transitions={transitions}
             edit={edit}
             // The places are those of the selected transitions.
             onChooseLook={(look) => dropTransition(transitionPlacesAtPlayhead(look), look)}
           >
             <AlignmentRow transitions={transitions} edit={edit} />
-          </TransitionSettings>
+          </TransitionFields>
         </PropertySection>
       </div>
     </section>

@@ -14,7 +14,7 @@ import { CompactInput } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { pickPlainFiles } from '../media/import-media'
-import { Choice } from '../speech/dialog-choice'
+import { DialogChoice } from '../speech/dialog-choice'
 import { CloneSampleRecorder } from './clone-sample-recorder'
 import { SampleEditor, type VoiceSample } from './sample-editor'
 import type { TrimSelection } from './sample-waveform'
@@ -218,14 +218,14 @@ function DetailsFields(props: { details: CloneDetails; onChange(details: CloneDe
           onChange={({ target }) => onChange({ ...details, name: target.value })}
         />
       </div>
-      <Choice
+      <DialogChoice
         id="clone-language"
         label={text('language')}
         value={details.language}
         options={voiceLanguages().map(({ code, name }) => [code, name] as const)}
         onChange={(language) => onChange({ ...details, language })}
       />
-      <Choice
+      <DialogChoice
         id="clone-gender"
         label={text('gender')}
         value={details.gender}

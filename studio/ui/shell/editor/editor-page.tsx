@@ -12,7 +12,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { lazyPart } from '@/ui/kit/lazy-part'
 import { ShaderEditorStore } from '@/ui/panels/color/shader-editor-store'
 import { LocalModelSetup } from '@/ui/panels/local-models/local-model-setup'
-import { importDrop } from '@/ui/panels/media/import-media'
+import { importDropToLibrary } from '@/ui/panels/media/import-media'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
@@ -227,7 +227,7 @@ function useCompanion(load: () => Promise<Companion>, projectId: string, isOpen:
 
 /** Files that no panel takes, as on the picture, become assets of the open project. */
 function useFileDrops(isTaking: boolean): void {
-  useEffect(() => (isTaking ? catchFileDrops(document, 'copy', importDrop) : undefined), [isTaking])
+  useEffect(() => (isTaking ? catchFileDrops(document, 'copy', importDropToLibrary) : undefined), [isTaking])
 }
 
 /** Puts a part of the editor into the title bar of the window. */

@@ -9,12 +9,12 @@ import {
   rememberPanelTabView,
 } from './panel-tabs'
 import { prefixedStorage } from './prefixed-storage'
-import { type EditorWorkspace, readUiPreferences, type UiPreferences } from './ui-preferences'
+import { readUiPreferences, type UiPreferences, type WorkspaceName } from './ui-preferences'
 
 type SideColumn = 'panel' | 'assistant' | 'tracks'
 
 interface EditorLayoutState extends PanelTabState {
-  workspace: EditorWorkspace
+  workspace: WorkspaceName
   preferences: UiPreferences
   /** The docked side panel. */
   panelOpen: boolean
@@ -33,7 +33,7 @@ interface EditorLayoutState extends PanelTabState {
   /** The assistant then stands above the timeline, else beside it in the full height. */
   fullWidthTimeline: boolean
 
-  setWorkspace(workspace: EditorWorkspace): void
+  setWorkspace(workspace: WorkspaceName): void
   /** In this workspace. */
   toggleColorScopes(): void
   setPanelOpen(open: boolean): void
@@ -150,7 +150,7 @@ export const EditorLayoutStore = createStore<EditorLayoutState>((set, get) => {
   }
 })
 
-function readPreferences(workspace: EditorWorkspace): UiPreferences {
+function readPreferences(workspace: WorkspaceName): UiPreferences {
   return readUiPreferences(read(`preferences:${workspace}`), workspace)
 }
 

@@ -1,6 +1,6 @@
 import { findPanelTab, type PanelTabId } from './panel-tabs'
 
-export type EditorWorkspace = 'edit' | 'color' | 'motion'
+export type WorkspaceName = 'edit' | 'color' | 'motion'
 
 /** What a workspace looks like when the person comes back to it. */
 export interface UiPreferences {
@@ -8,7 +8,7 @@ export interface UiPreferences {
   activeTab: PanelTabId
 }
 
-const STANDARD: Record<EditorWorkspace, UiPreferences> = {
+const STANDARD: Record<WorkspaceName, UiPreferences> = {
   edit: {
     colorScopesOpen: false,
     activeTab: 'media',
@@ -23,14 +23,14 @@ const STANDARD: Record<EditorWorkspace, UiPreferences> = {
   },
 }
 
-const TABS_BY_WORKSPACE: Record<EditorWorkspace, readonly PanelTabId[]> = {
+const TABS_BY_WORKSPACE: Record<WorkspaceName, readonly PanelTabId[]> = {
   edit: ['media', 'text', 'shapes', 'captions', 'effects', 'create', 'canvas'],
   color: ['media', 'effects'],
   motion: ['media', 'text', 'shapes', 'effects', 'create', 'canvas'],
 }
 
 /** Each field of a stored record counts only when it is valid. */
-export function readUiPreferences(stored: unknown, workspace: EditorWorkspace): UiPreferences {
+export function readUiPreferences(stored: unknown, workspace: WorkspaceName): UiPreferences {
   const standard = STANDARD[workspace]
   if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return standard
   const { colorScopesOpen, activeTab } = stored as Partial<Record<keyof UiPreferences, unknown>>

@@ -5,7 +5,7 @@ import { stepHistory } from './history-step'
 import { EditorLayoutStore } from './layout-store'
 import { toggleAssistant } from './panel-layout'
 import { transportHotkeys } from './transport'
-import type { EditorWorkspace } from './ui-preferences'
+import type { WorkspaceName } from './ui-preferences'
 
 interface EditorHotkeys {
   onSave?(): void
@@ -61,7 +61,7 @@ function toggleSceneBrowser(): void {
   if (!isShown) layout.showPanelTab('media')
 }
 
-function bindWorkspace(command: HotkeyCommand, workspace: EditorWorkspace): () => void {
+function bindWorkspace(command: HotkeyCommand, workspace: WorkspaceName): () => void {
   return bindHotkey(command, () => EditorLayoutStore.getState().setWorkspace(workspace))
 }
 

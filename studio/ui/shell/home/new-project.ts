@@ -6,7 +6,7 @@ import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
-import { DEFAULT_CANVAS } from '@/creation/home/frame-presets'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import { createProject } from '@/storage/workspace/project-list'
 import { launchProjectFromHome, stageSettled } from './project-launch'
 

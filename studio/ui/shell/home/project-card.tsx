@@ -16,7 +16,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { warmUpEditor } from './editor-start'
 import { aspectRatioLabel } from './frames'
 import { duplicateProject, moveProjectToTrash } from './project-actions'
-import { exportProject } from './project-export'
+import { saveProjectBundle } from './project-export'
 import { useProjectThumbnail } from './project-thumbnail'
 import { formatRelativeTime } from './relative-time'
 import './project-card.css'
@@ -48,7 +48,7 @@ export const ProjectCard = memo(function ProjectCard({ view, ...props }: Project
       <small>
         <ProjectFacts project={project} />
       </small>
-      <ProjectMenu project={project} onEdit={onEdit} />
+      <ProjectCardMenu project={project} onEdit={onEdit} />
     </article>
   )
 })
@@ -88,7 +88,7 @@ function ProjectTableRow({ project, onEdit, isSelected, onSelect }: Omit<Project
           {content}
         </ProjectLink>
       )}
-      <ProjectMenu project={project} onEdit={onEdit} />
+      <ProjectCardMenu project={project} onEdit={onEdit} />
     </article>
   )
 }
@@ -183,7 +183,7 @@ function ProjectPicture({ project }: { project: ProjectSummary }) {
   )
 }
 
-export function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'onEdit'>) {
+export function ProjectCardMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'onEdit'>) {
   const translate = useTranslate()
   return (
     <DropdownMenu>
@@ -202,7 +202,7 @@ export function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project
         <DropdownMenuItem onSelect={() => duplicateProject(project.id)}>
           {translate('projects.duplicate')}
         </DropdownMenuItem>
-        <DropdownMenuItem onSelect={() => exportProject(project)}>
+        <DropdownMenuItem onSelect={() => saveProjectBundle(project)}>
           {translate('projects.export.action')}
         </DropdownMenuItem>
         <DropdownMenuSeparator />

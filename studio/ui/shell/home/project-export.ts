@@ -12,7 +12,7 @@ import { downloadFile } from '../../panels/export/save-copy'
 import { storageFailureText } from '../start/storage-failure'
 
 /** Saves the project as it was saved last, with its media, as one file where the person wants it. */
-export async function exportProject({ id, name }: ProjectSummary): Promise<void> {
+export async function saveProjectBundle({ id, name }: ProjectSummary): Promise<void> {
   const fileName = `${cleanFileName(name)}${BUNDLE_EXTENSION}`
   const canChoose = canPickSavePlace()
   const chosen = canChoose ? await chooseFile(fileName) : null

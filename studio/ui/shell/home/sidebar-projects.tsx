@@ -7,7 +7,7 @@ import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { ProjectMenu } from './project-card'
+import { ProjectCardMenu } from './project-card'
 import { openProjectDetails } from './project-dialogs'
 import { sortProjects } from './project-sort'
 import { formatRelativeTime } from './relative-time'
@@ -39,7 +39,7 @@ export default function SidebarProjects() {
               <ProjectRow
                 project={project}
                 lastModified={formatRelativeTime(project.updatedAt)}
-                menu={<ProjectMenu project={project} onEdit={openProjectDetails} />}
+                menu={<ProjectCardMenu project={project} onEdit={openProjectDetails} />}
               />
             </li>
           ))}

@@ -7,9 +7,9 @@ import { Button } from '@/ui/kit/button'
 import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { otherCommandOn, rebindCommand, replaceHotkeyOverrides } from './binding-edits'
-import { CommandRow, type TakenKey } from './command-row'
 import { DrawnKeyboard } from './drawn-keyboard'
 import { ImportPresetButton, PresetImportBar, usePresetImport } from './preset-import'
+import { ShortcutRow, type TakenKey } from './shortcut-row'
 import { readHotkeyMap, SHORTCUT_SECTIONS, type ShortcutSection, searchShortcuts } from './shortcut-sections'
 
 /** Every command with its keys, and the ways to find and change them. */
@@ -119,7 +119,7 @@ export function ShortcutsSettings() {
                 {items
                   .flatMap(({ keys }) => keys)
                   .map((command) => (
-                    <CommandRow
+                    <ShortcutRow
                       key={command}
                       command={command}
                       hotkeys={hotkeys}

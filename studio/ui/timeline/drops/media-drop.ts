@@ -9,6 +9,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { DEFAULT_TRACK_HEIGHT } from '@/document/core/tracks'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import {
   type DroppedMedia,
   planTrackDrop,
@@ -30,7 +31,6 @@ export interface DropResult {
 }
 
 const ITEMS_AT_ONCE = 4
-const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
 export function toDropEntry(dropped: DroppedMedia): DropEntry<DroppedMedia> {
   const { media, mediaType, label, range } = dropped

@@ -9,7 +9,7 @@ import {
 import { translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import type { EasingConfig } from '@/document/records'
-import { easingName } from '@/locales/catalogue-names'
+import { easingLabel } from '@/locales/catalogue-names'
 import { Button, IconButton } from '@/ui/kit/button'
 import { ChevronDownIcon, CloseIcon } from '@/ui/kit/icons'
 import { CompactInput } from '@/ui/kit/input'
@@ -103,7 +103,7 @@ function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
       <CompactChoice
         aria-label={translate('timeline.keyframeEditor.curve')}
         value={config.type}
-        options={EASING_DEFINITIONS.map((definition) => [definition.id, easingName(definition.id)])}
+        options={EASING_DEFINITIONS.map((definition) => [definition.id, easingLabel(definition.id)])}
         onChange={(id) => commit(defaultEasingConfig(easingDefinition(id)!))}
       />
       <CurveBox config={config} onLiveChange={setLive} onCommit={commit} />

@@ -4,7 +4,7 @@ import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
-import { easingName } from '@/locales/catalogue-names'
+import { easingLabel } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
 import { NumberField } from '@/ui/kit/number-field'
 import { CompactChoice } from '@/ui/kit/select'
@@ -57,7 +57,7 @@ export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
       <InterpolationControls
         options={INTERPOLATION_IDS.map((value) => ({
           value,
-          label: easingName(value),
+          label: easingLabel(value),
         }))}
         selected={easing}
         disabled={!hasSelection}

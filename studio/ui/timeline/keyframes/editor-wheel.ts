@@ -6,7 +6,7 @@ const ZOOM_FACTOR = 1.2
  * With Control or Command zooms about the pointer and sideways scrolls in time. Up and down is for `pan`, else for the
  * rows.
  */
-export function attachWheel(
+export function attachEditorWheel(
   area: HTMLElement,
   scale: FrameScale,
   pan?: (deltaY: number) => void,

@@ -1,6 +1,6 @@
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import { evaluatePropertyExpression } from '@/animation/drivers/expressions'
-import type { PropertyValue } from '@/animation/records'
+import type { DrivenValue } from '@/animation/records'
 import { valueBeforeExpression } from '@/animation/values/property-values'
 import { errorText } from '@/base/text-error'
 import { compositionIndex } from '@/document/compositions/compositions'
@@ -20,7 +20,7 @@ export function checkPropertyExpression({
   property: string
   source: string
   frame: number
-}): { error: string; value: null } | { error: null; value: PropertyValue } {
+}): { error: string; value: null } | { error: null; value: DrivenValue } {
   const { items, itemById, tracks } = ItemsStore.getState()
   const problem = checkExpression({
     itemId,
@@ -41,7 +41,7 @@ export function valueWithoutExpression(
   itemId: string,
   property: string,
   frame: number,
-): PropertyValue | undefined {
+): DrivenValue | undefined {
   const item = ItemsStore.getState().itemById.get(itemId)
   const context = { ...openExpressionContext(frame), session: openEvaluationSession() }
   return item && valueBeforeExpression(item, property, context)

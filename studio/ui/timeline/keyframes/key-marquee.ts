@@ -9,7 +9,7 @@ export function startKeyMarquee(press: ReactPointerEvent<HTMLElement>, frame: HT
   const { selectedIds, selectKeys } = KeyframeEditorStore.getState()
   // Keys beside the view have no button.
   const kept = press.shiftKey ? selectedIds : []
-  startMarquee(press, frame, {
+  startMarqueeOverKeys(press, frame, {
     isSelected: (key) => keyframeIdsOf(key).every((id) => selectedIds.has(id)),
     select: (keys) => selectKeys([...new Set([...kept, ...keys.flatMap(keyframeIdsOf)])]),
   })
@@ -22,7 +22,7 @@ export function keyframeIdsOf(key: HTMLElement): string[] {
 }
 
 /** Pressed beside the keys: a frame selects those that it holds, a plain click none; with Shift more. */
-export function startMarquee(
+export function startMarqueeOverKeys(
   press: ReactPointerEvent<HTMLElement>,
   frame: HTMLElement,
   selection: { isSelected(key: HTMLElement): boolean; select(keys: HTMLElement[]): void },

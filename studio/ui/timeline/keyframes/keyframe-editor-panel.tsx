@@ -17,7 +17,7 @@ import { KeyframeEditorModeStore } from './editor-mode'
 import { KeyframeEditorStore } from './editor-store'
 import { EditorToolbar } from './editor-toolbar'
 import { followClipLength, keyframeScale } from './editor-view'
-import { attachWheel } from './editor-wheel'
+import { attachEditorWheel } from './editor-wheel'
 import { attachScalePlayhead, FrameRuler } from './frame-ruler'
 import { GraphEditor } from './graph-editor'
 import { GraphValueStore } from './graph-view'
@@ -103,7 +103,7 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
   useLayoutEffect(() => attachScalePlayhead(playhead.current, keyframeScale, item.from), [item.from])
   useEffect(() => {
     const { panValues } = GraphValueStore.getState()
-    return attachWheel(body.current, keyframeScale, isGraph ? panValues : undefined)
+    return attachEditorWheel(body.current, keyframeScale, isGraph ? panValues : undefined)
   }, [isGraph])
   const seek = (frame: number) =>
     PlaybackStore.getState().setCurrentFrame(item.from + clampFrame(frame, item.durationInFrames))

@@ -5,20 +5,20 @@ import { translate } from '@/base/translate'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { effectName } from '@/locales/catalogue-names'
 
-export interface PropertyGroup {
+export interface KeyRowGroup {
   id: string
   label: string
   properties: string[]
 }
 
 /** The rows in their order; each effect of the clip has a group of its own. */
-export function groupKeyframeProperties(properties: readonly string[]): PropertyGroup[] {
+export function groupKeyframeProperties(properties: readonly string[]): KeyRowGroup[] {
   return groupPropertiesByCategory(properties).flatMap((group) =>
     group.id === 'effects' ? groupByEffect(group.properties) : group,
   )
 }
 
-function groupPropertiesByCategory(properties: readonly string[]): PropertyGroup[] {
+function groupPropertiesByCategory(properties: readonly string[]): KeyRowGroup[] {
   const groups = new Map<string, string[]>(
     [...PROPERTY_GROUPS, ...OTHER_GROUPS].map(({ id }) => [id, []] as const),
   )
@@ -63,7 +63,7 @@ function otherGroupOf(property: string) {
 }
 
 /** Two of one kind are numbered. */
-function groupByEffect(properties: readonly string[]): PropertyGroup[] {
+function groupByEffect(properties: readonly string[]): KeyRowGroup[] {
   const effects = new Map<string, { effectType: string; properties: string[] }>()
   for (const property of properties) {
     const parsed = parsePropertyKey(property)

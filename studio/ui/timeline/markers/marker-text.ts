@@ -1,9 +1,9 @@
-import type { translate as Translate } from '@/base/translate'
+import type { Translate } from '@/base/translate'
 import type { Marker, MarkerTrigger, TimelineItem } from '@/document/records'
 
 const DEFAULT_ZOOM = 1.2
 
-export function markerTooltip(marker: Marker, name: string, translate: typeof Translate): string {
+export function markerTooltip(marker: Marker, name: string, translate: Translate): string {
   const count = marker.triggers?.length ?? 0
   return joined([
     name,
@@ -17,7 +17,7 @@ export function markerTooltip(marker: Marker, name: string, translate: typeof Tr
 export function describeMarkerTrigger(
   trigger: MarkerTrigger,
   itemById: { get(id: string): TimelineItem | undefined },
-  translate: typeof Translate,
+  translate: Translate,
 ): string {
   const layer = itemById.get(trigger.itemId)
   return joined([
@@ -29,7 +29,7 @@ export function describeMarkerTrigger(
 
 function triggerDetail(
   { kind, scale = DEFAULT_ZOOM, beat, emphasis = 'primary' }: MarkerTrigger,
-  translate: typeof Translate,
+  translate: Translate,
 ): string | undefined {
   if (kind === 'zoom') return `${Math.round(scale * 100)}%`
   if (kind === 'beat') return beat

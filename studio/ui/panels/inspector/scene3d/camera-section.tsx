@@ -4,7 +4,7 @@ import type { TextIn } from '@/base/translate'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { CameraItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
-import { addOrbitNull, type CameraOptions, setCamera } from '@/scene3d/commands/cameras'
+import { addOrbitNull, type CameraRequest, setCamera } from '@/scene3d/commands/cameras'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
@@ -27,7 +27,7 @@ export function CameraSection({ item }: { item: CameraItem }) {
   const itemIds = [item.id]
   const [isFocused] = useLiveValues(itemIds, 'depthOfField')
   const { kind, measureFilmSize = 'horizontal' } = item.camera
-  const set = (options: CameraOptions) => setCamera(item.id, options, openTimelineCanvas())
+  const set = (options: CameraRequest) => setCamera(item.id, options, openTimelineCanvas())
   const textOf = (key: TextIn<'scene3d.camera'>) => translate(`scene3d.camera.${key}`)
   return (
     <PropertySection title={translate('editor.propertiesSidebar.kind.camera')}>

@@ -2,7 +2,7 @@ import { LIGHT_FALLOFFS } from '@quobrix/agent-core/catalogue/discrete-propertie
 import { notices } from '@/base/notices'
 import type { TextIn } from '@/base/translate'
 import type { LightItem, LightType } from '@/document/records'
-import { LIGHT_TYPES, type LightOptions, setLight } from '@/scene3d/commands/lights'
+import { LIGHT_TYPES, type LightRequest, setLight } from '@/scene3d/commands/lights'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
@@ -24,7 +24,7 @@ export function LightSection({ item }: { item: LightItem }) {
   const [falloff = 'none'] = useLiveValues(itemIds, 'falloff')
   const { lightType, castsShadows = false, affectsLayersBelow = false, autoOrient = 'off' } = item.light
   const textOf = (key: TextIn<'scene3d.light'>) => translate(`scene3d.light.${key}`)
-  const set = (change: LightOptions) => {
+  const set = (change: LightRequest) => {
     // The composition has no room for another light with shadows.
     if (typeof setLight(item.id, change) === 'string') notices.error(textOf('shadowsRefused'))
   }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { keepText, storedChoice } from '@/base/stored-value'
-import { DEFAULT_CANVAS, FRAME_PRESETS } from '@/creation/home/frame-presets'
+import { FRAME_PRESETS } from '@/creation/home/frame-presets'
+import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import { Input } from '@/ui/kit/input'
 import { frameRateText } from '@/ui/kit/number-text'
 import { useTranslate } from '@/ui/kit/use-translate'

@@ -2,7 +2,7 @@ import { Clapperboard, FileAudio, FileVideo, LoaderCircle } from 'lucide'
 import { type DragEvent, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import { errorText, newReason, TextError } from '@/base/text-error'
-import { isFootage, prepareCreationFootage } from '@/creation/home/footage'
+import { holdsSpeech, prepareCreationFootage } from '@/creation/home/footage'
 import type { FootageClip } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
 import {
@@ -126,7 +126,7 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
           throw new TextError(newReason('errors.noLinkedFiles'))
         }
         const handles = await showMediaFilePicker()
-        const usable = handles.find(isFootage)
+        const usable = handles.find(holdsSpeech)
         if (handles.length > 0 && !usable) throw new Error(needsSpeech)
         return usable ?? null
       }),
@@ -134,7 +134,7 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
       read(async () => {
         const { supported, entries } = await collectDroppedFiles(data)
         if (!supported) throw new TextError(newReason('errors.dropUnsupported'))
-        const usable = entries.find(({ file }) => isFootage(file))
+        const usable = entries.find(({ file }) => holdsSpeech(file))
         if (!usable) throw new Error(needsSpeech)
         return usable.handle
       }),

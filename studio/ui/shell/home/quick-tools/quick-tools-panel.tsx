@@ -10,7 +10,10 @@ import { ToolDrawing } from './tool-drawings'
 import { type QuickToolRun, useQuickToolRun } from './use-quick-tool-run'
 import './quick-tools-panel.css'
 
-const SpeechForm = lazyPart(async () => (await withEditorTexts(import('./speech-form'))).default, FormToCome)
+const TranscriptForm = lazyPart(
+  async () => (await withEditorTexts(import('./transcript-form'))).default,
+  FormToCome,
+)
 const MusicForm = lazyPart(async () => (await withEditorTexts(import('./music-form'))).default, FormToCome)
 const NarrationForm = lazyPart(
   async () => (await withEditorTexts(import('./narration-form'))).default,
@@ -64,7 +67,7 @@ function ToolForm(props: { tool: QuickTool; run: QuickToolRun; recent: readonly 
       return <BlankForm run={run} />
     case 'captions':
     case 'transcribe':
-      return <SpeechForm tool={tool} run={run} />
+      return <TranscriptForm tool={tool} run={run} />
     case 'music':
       return <MusicForm run={run} recent={recent} />
     default:

@@ -20,7 +20,7 @@ import { useMediaUrl } from './use-media-url'
 const log = createLogger('SourceMonitor')
 
 /** A medium as its kind can be seen or heard, at the time of the player around it. */
-export function SourcePicture({ media }: { media: MediaMetadata }) {
+export function SourceView({ media }: { media: MediaMetadata }) {
   const translate = useTranslate()
   const url = useMediaUrl(media.id)
   const fault = useStore(MediaLibraryStore, (state) => fileFault(state, media.id))

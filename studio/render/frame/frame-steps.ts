@@ -24,7 +24,7 @@ import { planRenderTasks } from './render-plan'
 import { renderGpuTransition, transitionSideBlends, transitionSideTextures } from './transition-sides'
 
 /** A step in the composition of a stack. */
-export type LayerTask = { trackOrder: number } & (
+export type FrameStep = { trackOrder: number } & (
   | {
       type: 'item'
       item: TimelineItem
@@ -42,14 +42,14 @@ export type LayerTask = { trackOrder: number } & (
   | { type: 'scene3d'; run: SceneRun }
 )
 
-export type ItemTask = Extract<LayerTask, { type: 'item' }>
+export type LayerStep = Extract<FrameStep, { type: 'item' }>
 
 /** What is drawn of a stack, the bottom one first. */
-export async function planLayerTasks(
+export async function planFrameSteps(
   { plan: { trackRenderState }, stack, activeTransitions, groups, isLayer }: CompositionStack,
   /** Of a compound clip whose layers blend with those below the clip: the ones to draw now. */
   collapsedLayers?: ReadonlySet<string>,
-): Promise<LayerTask[]> {
+): Promise<FrameStep[]> {
   const shouldRenderItem = (item: TimelineItem) =>
     isLayer(item) && hasPicture(item) && (collapsedLayers?.has(item.id) ?? true)
   const isDrawn = ({ leftClip, rightClip }: ActiveTransition) =>
@@ -60,7 +60,7 @@ export async function planLayerTasks(
     occlusionCutoffOrder: await firstOccludingTrackOrder(trackRenderState, stack, shouldRenderItem),
     shouldRenderItem,
   })
-  const steps = tasks.flatMap((task): LayerTask[] => {
+  const steps = tasks.flatMap((task): FrameStep[] => {
     if (task.type === 'transition') return [task]
     const item = stack.rctx.getCurrentItem(task.item)
     const layer = {
@@ -72,7 +72,7 @@ export async function planLayerTasks(
     const runs = collapsedLayers ? null : collapsedBlendRuns(item, stack.frame, stack.rctx)
     if (runs)
       return runs.map(({ layerIds, blendMode }) => ({ ...layer, blendMode, collapsedLayers: layerIds }))
-    const before: LayerTask[] = []
+    const before: FrameStep[] = []
     if (groups !== null && holdsDeepKnockout(item, groups)) {
       before.push({ ...layer, type: 'knockout', deepMembersOnly: true })
     }
@@ -88,14 +88,14 @@ export async function planLayerTasks(
 }
 
 /** Layers join one scene as long as the same masks and adjustment layers lie above them. */
-function withSceneRuns(tasks: readonly LayerTask[], stack: LayerStack): LayerTask[] {
+function withSceneRuns(steps: readonly FrameStep[], stack: LayerStack): FrameStep[] {
   const { activeMasks, adjustmentLayers } = stack
   const above = (trackOrder: number) => [
     masksAbove(activeMasks, trackOrder).length,
     adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder).length,
   ]
   return groupScene3dRuns(
-    tasks,
+    steps,
     (item) =>
       classifyLayerFor3DRun(item, {
         backdropStyle: backgroundBlurSize(item, stack) > 0,
@@ -107,23 +107,23 @@ function withSceneRuns(tasks: readonly LayerTask[], stack: LayerStack): LayerTas
 }
 
 /** The layer by itself, for the compositor; null when it shows nothing. */
-export async function renderTask(
-  task: LayerTask,
+export async function renderFrameStep(
+  step: FrameStep,
   stack: LayerStack,
   takesTexture: boolean,
 ): Promise<LayerResult | null> {
-  if (task.type === 'transition') {
-    return renderTransition(task.transition, task.trackOrder, stack, takesTexture)
+  if (step.type === 'transition') {
+    return renderTransition(step.transition, step.trackOrder, stack, takesTexture)
   }
-  if (task.type === 'scene3d') return renderScene3dRun(task.run, stack, takesTexture)
-  const { item, trackOrder } = task
-  if (task.type === 'knockout') {
-    const options = task.deepMembersOnly ? { deepKnockoutOnly: true } : { coverageOnly: true }
+  if (step.type === 'scene3d') return renderScene3dRun(step.run, stack, takesTexture)
+  const { item, trackOrder } = step
+  if (step.type === 'knockout') {
+    const options = step.deepMembersOnly ? { deepKnockoutOnly: true } : { coverageOnly: true }
     const coverage = await renderStackLayer(item, trackOrder, stack, { ...options, takesTexture })
     return coverage && { ...coverage, blendMode: 'silhouette-alpha' }
   }
-  if (task.type === 'frosted') return frostBackground(item, trackOrder, task.blurPx, stack)
-  const { collapsedLayers, blendMode } = task
+  if (step.type === 'frosted') return frostBackground(item, trackOrder, step.blurPx, stack)
+  const { collapsedLayers, blendMode } = step
   const result = await renderStackLayer(item, trackOrder, stack, { collapsedLayers, takesTexture })
   return result && { ...result, blendMode }
 }
@@ -175,9 +175,9 @@ async function renderTransition(
 }
 
 /** It needs nothing but its own pixels and can be drawn straight onto a canvas of the stack. */
-export function isPlainLayer(task: LayerTask, { rctx, activeMasks, adjustmentLayers }: LayerStack): boolean {
-  if (task.type !== 'item' || task.blendMode !== 'normal' || task.collapsedLayers) return false
-  const { item, trackOrder } = task
+export function isPlainLayer(step: FrameStep, { rctx, activeMasks, adjustmentLayers }: LayerStack): boolean {
+  if (step.type !== 'item' || step.blendMode !== 'normal' || step.collapsedLayers) return false
+  const { item, trackOrder } = step
   return !(
     hasAny(layerTraits(item, rctx), ['filters', 'reads']) ||
     masksAbove(activeMasks, trackOrder).length > 0 ||
@@ -185,9 +185,9 @@ export function isPlainLayer(task: LayerTask, { rctx, activeMasks, adjustmentLay
   )
 }
 
-export async function drawPlainLayer(target: Canvas2D, task: LayerTask, stack: LayerStack): Promise<void> {
-  if (task.type !== 'item') return
-  const { item, transform, renderFrame } = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
+export async function drawPlainLayer(target: Canvas2D, step: FrameStep, stack: LayerStack): Promise<void> {
+  if (step.type !== 'item') return
+  const { item, transform, renderFrame } = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   await stack.rctx.renderItem(target, item, transform, renderFrame, stack.rctx)
 }
 

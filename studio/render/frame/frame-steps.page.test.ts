@@ -3,8 +3,8 @@ import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { testRenderContext } from '../layers/layer-fixture'
 import { FRAME, makeComposition, makeCompoundClip, makeSolid } from './frame-fixture'
+import { planFrameSteps } from './frame-steps'
 import { openCompositionStack } from './layer-stack'
-import { planLayerTasks } from './layer-tasks'
 import { buildCompositionRenderData } from './nested-compositions'
 
 beforeAll(registerBuiltInEffects)
@@ -18,13 +18,13 @@ async function drawnLayers(
   const { rctx } = testRenderContext(items, { pictures: { photo: { still } } })
   const subCompRenderData = new Map([['inner', buildCompositionRenderData(makeComposition(inner), 'export')]])
   const data = buildCompositionRenderData(makeComposition(items), 'export')
-  const tasks = await planLayerTasks(openCompositionStack(data, 0, FRAME, { ...rctx, subCompRenderData }))
-  return tasks.map((task) => {
-    if (task.type === 'transition') return 'transition'
-    if (task.type === 'scene3d') return `scene of ${task.run.members.map(({ id }) => id).join(' ')}`
-    if (task.type === 'knockout') return `hole of ${task.item.id}`
-    if (task.type === 'frosted') return `blur behind ${task.item.id}`
-    return [task.item.id, ...(task.collapsedLayers ?? []), task.blendMode === 'normal' ? '' : task.blendMode]
+  const steps = await planFrameSteps(openCompositionStack(data, 0, FRAME, { ...rctx, subCompRenderData }))
+  return steps.map((step) => {
+    if (step.type === 'transition') return 'transition'
+    if (step.type === 'scene3d') return `scene of ${step.run.members.map(({ id }) => id).join(' ')}`
+    if (step.type === 'knockout') return `hole of ${step.item.id}`
+    if (step.type === 'frosted') return `blur behind ${step.item.id}`
+    return [step.item.id, ...(step.collapsedLayers ?? []), step.blendMode === 'normal' ? '' : step.blendMode]
       .filter(Boolean)
       .join(' ')
   })

@@ -28,7 +28,7 @@ import { layoutLanes } from './motion-scale'
 import { ParentControl } from './parent-control'
 import { sameItemExceptPosition } from './same-item'
 
-interface LayerRowProps {
+interface MotionRowProps {
   item: TimelineItem
   itemKeyframes: ItemKeyframes | undefined
   filter: PropertyFilter
@@ -42,7 +42,7 @@ interface LayerRowProps {
 const ALL_OPEN: ExpandedGroups = {}
 
 /** A layer and, under it, the lanes of what it animates. Its height is known before it is drawn. */
-export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
+export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
   const { item, itemKeyframes, filter, isUnfolded, expandedGroups = ALL_OPEN, isLocked, isLazy } = props
   const row = useElement<HTMLLIElement>()
   const isDrawn = useNearView(row, isLazy)
@@ -81,11 +81,11 @@ export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
   )
 }, laneRowUnchanged)
 
-function laneRowUnchanged(previous: LayerRowProps, next: LayerRowProps): boolean {
+function laneRowUnchanged(previous: MotionRowProps, next: MotionRowProps): boolean {
   const { item: before, ...others } = previous
   return (
     sameItemExceptPosition(before, next.item) &&
-    Object.entries(others).every(([name, value]) => value === next[name as keyof LayerRowProps])
+    Object.entries(others).every(([name, value]) => value === next[name as keyof MotionRowProps])
   )
 }
 
@@ -110,7 +110,12 @@ function useRowProperties(
 
 const NO_VERTICES: ReadonlySet<number> = new Set()
 
-function LayerLine({ item, itemKeyframes, isUnfolded, isSelected }: LayerRowProps & { isSelected: boolean }) {
+function LayerLine({
+  item,
+  itemKeyframes,
+  isUnfolded,
+  isSelected,
+}: MotionRowProps & { isSelected: boolean }) {
   const translate = useTranslate()
   const isRenamed = useStore(MotionPanelStore, (state) => state.renamedItemId === item.id)
   const { setUnfolded } = MotionPanelStore.getState()

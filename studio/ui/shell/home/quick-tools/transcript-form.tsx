@@ -13,7 +13,13 @@ const LOOK_KEY = 'quobrix:quick-tools:look'
 const LANGUAGE_KEY = 'quobrix:quick-tools:language'
 
 /** Puts the words of a clip into its picture, or beside it as text to edit by. */
-export default function SpeechForm({ tool, run }: { tool: 'captions' | 'transcribe'; run: QuickToolRun }) {
+export default function TranscriptForm({
+  tool,
+  run,
+}: {
+  tool: 'captions' | 'transcribe'
+  run: QuickToolRun
+}) {
   const translate = useTranslate()
   const looks = captionGalleryRecipes().map(({ id, label }) => ({ id, label }))
   const languages = [

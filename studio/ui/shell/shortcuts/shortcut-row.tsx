@@ -27,7 +27,7 @@ export interface TakenKey {
   holder: HotkeyCommand
 }
 
-interface CommandRowProps {
+interface ShortcutRowProps {
   command: HotkeyCommand
   hotkeys: HotkeyMap
   isCustom: boolean
@@ -39,7 +39,7 @@ interface CommandRowProps {
   onBind(command: HotkeyCommand, binding: string): void
 }
 
-export function CommandRow(props: CommandRowProps) {
+export function ShortcutRow(props: ShortcutRowProps) {
   const { command, hotkeys, isCustom, isChosen, isListening, taken, onChoose, onBind } = props
   const translate = useTranslate()
   const nameOf = (id: HotkeyCommand) => translate(`hotkeys.commands.${id}`)

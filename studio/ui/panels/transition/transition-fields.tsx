@@ -41,7 +41,7 @@ interface RowProps {
   edit: TransitionLiveEdit
 }
 
-interface TransitionSettingsProps extends RowProps {
+interface TransitionFieldsProps extends RowProps {
   onChooseLook(look: DraggedTransition): void
   /** Stands below the length. */
   children?: ReactNode
@@ -59,7 +59,7 @@ interface TransitionLookPickerProps {
 }
 
 /** All that transitions can be set to, but for their place; what belongs to a look shows where they share it. */
-export function TransitionSettings({ transitions, edit, onChooseLook, children }: TransitionSettingsProps) {
+export function TransitionFields({ transitions, edit, onChooseLook, children }: TransitionFieldsProps) {
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const [first] = transitions as readonly [Transition]
