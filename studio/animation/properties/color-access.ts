@@ -1,5 +1,5 @@
 import type { DiscreteValue, TimelineItem } from '@/document/records'
-import { plainFieldPath, readField } from './field-paths'
+import { plainFieldPath, readField } from '@/document/values/field-paths'
 
 /** The colour that the layer shows under a key of the colour catalogue; undefined where it has none. */
 export function readColorProperty(item: TimelineItem, key: string): string | undefined {

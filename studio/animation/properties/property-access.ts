@@ -7,10 +7,10 @@ import { getItemIntrinsicSize } from '@/document/core/item-rules'
 import type { DiscreteValue, TimelineItem, VectorProperty } from '@/document/records'
 import { cropSoftnessReference } from '@/document/values/crop'
 import { effectParamColor, effectParamNumber } from '@/document/values/effect-params'
+import { type FieldPath, plainFieldPath, readField, writeField } from '@/document/values/field-paths'
 import { discretePropertyValue, listColorAccessor, listPropertyAccessor } from '@/document/values/list-keys'
 import { fittedTransform } from '../values/fitted-transform'
 import { readColorProperty } from './color-access'
-import { type FieldPath, plainFieldPath, readField, writeField } from './field-paths'
 import { textAnimatorAccess } from './text-animator-access'
 
 /** Reads and writes an item through a lane key. */
@@ -129,21 +129,21 @@ function vectorAccess(property: VectorProperty): PropertyAccess {
 
 /** Stored as a share of the source, keyed in its pixels. */
 function cropAccess(key: string): PropertyAccess {
-  const edge = key.slice('crop'.length).toLowerCase()
+  const path = plainFieldPath(key)
+  const edge = path[1]
   const fullLength = (item: TimelineItem) => {
     const size = getItemIntrinsicSize(item) ?? fittedTransform(item, USUAL_CANVAS)
     if (edge === 'softness') return cropSoftnessReference(size.width, size.height)
     return edge === 'left' || edge === 'right' ? size.width : size.height
   }
   return {
-    read: (item) => Number(readField(item, ['crop', edge]) ?? 0) * fullLength(item),
-    write: (item, value) => writeField(item, ['crop', edge], Number(value) / fullLength(item)),
+    read: (item) => Number(readField(item, path) ?? 0) * fullLength(item),
+    write: (item, value) => writeField(item, path, Number(value) / fullLength(item)),
   }
 }
 
 function cornerPinAccess(key: string): PropertyAccess {
-  const corner = key.charAt('cornerPin'.length).toLowerCase() + key.slice('cornerPin'.length + 1, -1)
-  const path = ['cornerPin', corner, key.slice(-1).toLowerCase()]
+  const path = plainFieldPath(key)
   const origin = { x: 0, y: 0 }
   // Without a reference size the offsets are those of the present one.
   const atRest = {

@@ -1,10 +1,4 @@
-import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
-import {
-  isTransformProperty,
-  type PropertyGroup,
-  propertyDefinition,
-} from '@quobrix/agent-core/catalogue/properties'
-import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { isTransformProperty } from '@quobrix/agent-core/catalogue/properties'
 import { isRecord, isSameData } from '@quobrix/agent-core/plain-data'
 import type {
   DiscreteLane,
@@ -16,6 +10,7 @@ import type {
   TimelineItem,
   VectorLane,
 } from '../records'
+import { fieldOf } from '../values/field-paths'
 import { patchItem } from './item-patch'
 
 interface ItemEdit {
@@ -25,99 +20,26 @@ interface ItemEdit {
   keyframesAfter?: ItemKeyframes
 }
 
-/** Lists and settings whose entries are keyed one by one, by the field that holds them. */
-const NESTED_FIELDS: Record<string, string> = {
-  gradientStop: 'gradientStops',
-  extraFill: 'extraFills',
-  extraStroke: 'extraStrokes',
-  shapeOperator: 'shapeOperators',
-  shapeBoolean: 'shapeBooleans',
-}
-
-/** Catalogue groups whose properties all stand in one field. */
-const FIELD_OF_CATALOGUE_GROUP: Partial<Record<PropertyGroup, string>> = {
-  camera: 'camera',
-  light: 'light',
-  material: 'material',
-  geometry: 'extrusion',
-  model: 'model',
-  crop: 'crop',
-  cornerPin: 'cornerPin',
-  style: 'layerStyles',
-}
-
-/** Properties that stand elsewhere than under their own name. */
-const FIELDS_OF_PROPERTY: Record<string, readonly string[]> = {
-  position: ['x', 'y'],
-  scale: ['width', 'height'],
-  anchor: ['anchorX', 'anchorY'],
-  counterValue: ['textCounter'],
-  textColor: ['color'],
-  textBackgroundColor: ['backgroundColor'],
-  textStrokeColor: ['stroke'],
-  strokeWidth: ['stroke', 'strokeWidth'],
-  textShadowColor: ['textShadow'],
-  textShadowOffsetX: ['textShadow'],
-  textShadowOffsetY: ['textShadow'],
-  textShadowBlur: ['textShadow'],
-  captionColor: ['captionPresentation', 'color'],
-  captionActiveColor: ['captionPresentation'],
-  captionEmphasisColor: ['captionPresentation'],
-  groupFillColor: ['groupStyle'],
-  groupStrokeColor: ['groupStyle'],
-  lightColor: ['light'],
-  extrusionSideColor: ['extrusion'],
-  extrusionBevelColor: ['extrusion'],
-  extrusionBackColor: ['extrusion'],
-  materialColor: ['model'],
-  emissiveColor: ['model'],
-  castsShadows: ['material', 'light'],
-  imageAssetId: ['mediaId'],
-  videoAssetId: ['mediaId'],
-}
+/** Properties of two values, and those that stand elsewhere on layers of another kind. */
+const FIELDS_OF_PROPERTY: ReadonlyMap<string, readonly string[]> = new Map([
+  ['position', ['x', 'y']],
+  ['scale', ['width', 'height']],
+  ['anchor', ['anchorX', 'anchorY']],
+  ['strokeWidth', ['stroke', 'strokeWidth']],
+  ['captionColor', ['captionPresentation', 'color']],
+  ['castsShadows', ['material', 'light']],
+])
 
 /** Where a layer stands in time and what the editor derives: agents may move and cut what a person touched. */
 const UNOWNED_FIELDS =
   /^(?:id|type|trackId|from|durationInFrames|originId|ageAtStart|linkedGroupId|transform|ownership|parkedExitIds|src|audioSrc|thumbnailUrl|source\w+|trim\w+|reverseConform\w+|motionTracks|cameraSolve|recipe|pending|cues)$/
 
-/** The field groups that a property is charged to. */
-export function fieldGroupOf(property: string): string[] {
-  const known = Object.hasOwn(FIELDS_OF_PROPERTY, property) && FIELDS_OF_PROPERTY[property]
-  if (known) return [...known]
-  const key = parsePropertyKey(property)
-  switch (key?.kind) {
-    case 'effect':
-      return ['effects']
-    case 'listField':
-    case 'listColor':
-      return [NESTED_FIELDS[key.list] ?? key.list]
-    case 'settingField':
-      return [key.setting]
-    case 'pathVertex':
-      return ['pathVertices']
-    case 'fontAxis':
-      return ['fontAxes']
-    case 'textAnimator':
-      return ['textAnimators']
-    case 'audioMix':
-      return ['audioEffects']
-    case 'graphicControl':
-      return ['values']
-    case 'rigIk':
-    case 'rigParent':
-      return ['rig']
-    case 'puppetPin':
-      return ['puppet']
-    case 'morph':
-    case 'modelMaterial':
-      return ['model']
-    case 'color':
-      return [/^(?:fill|stroke)Color$/.test(property) ? property : 'layerStyles']
-    default: {
-      const group = (propertyDefinition(property) ?? discretePropertyDefinition(property))?.group
-      return [(group && FIELD_OF_CATALOGUE_GROUP[group]) ?? property]
-    }
-  }
+/** The field groups that a property is charged to; each number of a layer's place is one by itself. */
+export function fieldGroupOf(property: string): readonly string[] {
+  const known = FIELDS_OF_PROPERTY.get(property)
+  if (known) return known
+  const field = fieldOf(property)
+  return [field === 'transform' ? property : field]
 }
 
 /** Who made a property's animation; a list holds the person's key ids when both did. */

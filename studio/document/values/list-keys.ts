@@ -10,6 +10,7 @@ import {
 import { formatHexColor, parseHexColor } from '@/base/color'
 import { patchItem } from '../core/item-patch'
 import type { DiscreteValue, ShapeOperator, TimelineItem } from '../records'
+import { LIST_FIELDS } from './field-paths'
 
 export interface ListPropertyAccessor {
   /** The item's field that holds the list or setting. */
@@ -26,14 +27,6 @@ export interface ListColorAccessor {
 }
 
 type Entry = Record<string, unknown>
-
-const LIST_FIELDS: Record<NestedList, keyof TimelineItem> = {
-  gradientStop: 'gradientStops',
-  extraFill: 'extraFills',
-  extraStroke: 'extraStrokes',
-  shapeOperator: 'shapeOperators',
-  shapeBoolean: 'shapeBooleans',
-}
 
 const PART_DEFAULTS = { x: 0, y: 0, width: 100, height: 100, rotation: 0 }
 

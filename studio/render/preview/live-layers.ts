@@ -1,9 +1,8 @@
-import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
-import { fieldPathOf } from '@/animation/properties/field-paths'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { fieldOf } from '@/document/values/field-paths'
 import type { RenderOptions } from '../frame/orchestrator'
 import { drawnItem } from './drawn-timeline'
 import { PreviewOverrideStore, type PreviewRecord } from './preview-override-store'
@@ -39,21 +38,12 @@ function overrideOf(itemId: string): PreviewRecord | undefined {
 /** Whoever tries out a field gives the whole of it as it shows; keys would put their own values over it. */
 function withoutTriedFields(keyframes: ItemKeyframes, tried: ItemPatch | undefined): ItemKeyframes {
   if (!tried) return keyframes
-  const stays = ({ property }: { property: string }) => !(fieldOfProperty(property) in tried)
+  const stays = ({ property }: { property: string }) => !(fieldOf(property) in tried)
   return {
     ...keyframes,
     properties: keyframes.properties.filter(stays),
     discreteProperties: keyframes.discreteProperties?.filter(stays),
   }
-}
-
-function fieldOfProperty(property: string): string {
-  const key = parsePropertyKey(property)
-  if (key?.kind === 'effect') return 'effects'
-  if (key?.kind === 'listField' || key?.kind === 'listColor') return `${key.list}s`
-  if (key?.kind === 'settingField') return key.setting
-  if (property.startsWith('cornerPin')) return 'cornerPin'
-  return property.startsWith('crop') ? 'crop' : (fieldPathOf(property)?.[0] ?? property)
 }
 
 /** Caches of the renderer go by identity, so one state of a layer stays one object. */

@@ -1,8 +1,8 @@
 import { propertyDefinition, STYLE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import type { RequestedLayerStyles } from '@quobrix/agent-core/operations/layer-styles'
-import { fieldPathOf } from '@/animation/properties/field-paths'
 import type { LayerStyles } from '@/document/records'
 import { readLayerStyles } from '@/document/records/styles'
+import { fieldPathOf } from '@/document/values/field-paths'
 import { refuseField } from '../refusals'
 
 type StyleName = Exclude<keyof RequestedLayerStyles, 'fillOpacity' | 'knockout'>
