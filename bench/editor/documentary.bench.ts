@@ -1,29 +1,16 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll } from 'vitest'
-import { startProject, startStudio } from '../../e2e/studio'
-import { FILM, FPS, makeDocumentary } from './documentary'
-import { SETTLED_MS, startTable } from './page-tasks'
-import { makeFilm, storeProject } from './stored-project'
+import { FILM_SOURCES, makeDocumentary } from './documentary'
+import { startStoredProject } from './stored-project'
 
 /**
  * A film of two hours in the built studio. Aim: it opens in under 3 s, and nothing that people do all day holds the
  * page for over 50 ms of processor time.
  */
-const NAME = 'Documentary'
-
-const studio = await startStudio()
-const { page } = await studio.open('/', { viewport: { width: 1600, height: 900 } })
-const { rows, measure } = await startTable(page)
-await startProject(page, NAME)
-await page.waitForTimeout(SETTLED_MS)
-await page.goto('/favicon.svg')
-const { seconds, width, height } = FILM
-const film = makeFilm([
-  ...['-f', 'lavfi', '-i', `testsrc2=s=${width}x${height}:r=${FPS}:d=${seconds}`],
-  ...['-f', 'lavfi', '-i', `sine=f=440:d=${seconds}`],
-])
-await storeProject(page, film, makeDocumentary(film.length))
-await page.goto('/')
+const { page, measure, rows, openProject } = await startStoredProject({
+  name: 'Documentary',
+  film: FILM_SOURCES,
+  project: makeDocumentary,
+})
 
 const clips = page.locator('[data-timeline-item]')
 const ruler = page.locator('[data-timeline-ruler]')
@@ -31,11 +18,7 @@ const panel = (name: string) => page.getByRole('button', { name, exact: true }).
 
 measure('open', async () => {
   const startedAt = performance.now()
-  await page
-    .getByRole('link', { name: new RegExp(NAME) })
-    .first()
-    .click()
-  await clips.first().waitFor()
+  await openProject()
   const clipsAt = performance.now()
   await page.waitForFunction(() => {
     const screen = document.querySelector<HTMLCanvasElement>('canvas[data-preview-screen]')
@@ -135,11 +118,6 @@ measure('clear the caches', async () => {
   await page.locator('.quobrix-upkeep-outcome').waitFor({ timeout: 120_000 })
 })
 measure('open Layers', () => panel('Layers').click())
-
-afterAll(async () => {
-  console.info(rows.join('\n'))
-  await studio.close()
-})
 
 /** Presses the first clip in view at a share of its width. */
 async function drag(share: number, byPx: number): Promise<void> {

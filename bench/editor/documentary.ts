@@ -6,6 +6,10 @@ import { describeFilm, type StoredProject } from './stored-project'
 export const FPS = 30
 /** Each medium is a copy of one short film. */
 export const FILM = { seconds: 10, width: 320, height: 180 }
+export const FILM_SOURCES = [
+  ...['-f', 'lavfi', '-i', `testsrc2=s=${FILM.width}x${FILM.height}:r=${FPS}:d=${FILM.seconds}`],
+  ...['-f', 'lavfi', '-i', `sine=f=440:d=${FILM.seconds}`],
+]
 
 const HOURS = 2
 const CLIPS = 5000

@@ -16,7 +16,7 @@ import { chooseFolder, lookInto, openStudioWindow } from '../../e2e/desktop-wind
 import { startProject, startStudio } from '../../e2e/studio'
 import type { MediaMetadata } from '../../studio/storage/records'
 import { runOnce } from '../run-once'
-import { describeFilm } from './stored-project'
+import { describeFilm, findWorkspace } from './stored-project'
 
 /**
  * Years of footage on a disk that has another name now, found again in one round. Aim: well below a minute. It needs a
@@ -105,26 +105,18 @@ runOnce(`${FILMS} films, in a browser`, async () => {
   await startProject(page, 'Archive')
   await page.waitForTimeout(SAVED_MS)
   await page.goto('/favicon.svg')
-  await page.evaluate(storeFilms, { films, media, links })
+  await page.evaluate(storeFilms, { workspace: await findWorkspace(page), films, media, links })
   await relink(page, 'browser', async () => {})
 })
 
 /** In private storage, where nobody says when a file was written. */
 async function storeFilms(stored: {
+  workspace: FileSystemDirectoryHandle
   films: typeof films
   media: typeof media
   links: string
 }): Promise<void> {
   type Folder = FileSystemDirectoryHandle
-  const findWorkspace = async (folder: Folder): Promise<Folder | undefined> => {
-    for await (const [name, entry] of folder.entries()) {
-      if (entry.kind !== 'directory') continue
-      if (name === 'projects') return folder
-      const found = await findWorkspace(entry as Folder)
-      if (found) return found
-    }
-    return undefined
-  }
   const write = async (folder: Folder, name: string, data: string | Uint8Array<ArrayBuffer>) => {
     const file = await folder.getFileHandle(name, { create: true })
     const stream = await file.createWritable()
@@ -133,11 +125,10 @@ async function storeFilms(stored: {
     return file.getFile()
   }
   const storage = await navigator.storage.getDirectory()
-  const workspace = (await findWorkspace(storage))!
-  for await (const project of (await workspace.getDirectoryHandle('projects')).values()) {
+  for await (const project of (await stored.workspace.getDirectoryHandle('projects')).values()) {
     await write(project as Folder, 'media-links.json', stored.links)
   }
-  const library = await workspace.getDirectoryHandle('media', { create: true })
+  const library = await stored.workspace.getDirectoryHandle('media', { create: true })
   const disk = await storage.getDirectoryHandle('Disk', { create: true })
   const store = async ({ card, name, size }: (typeof films)[number], at: number) => {
     const film = new Uint8Array((size % 1024) + 1)

@@ -1,38 +1,22 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll } from 'vitest'
-import { startProject, startStudio } from '../../e2e/studio'
-import { SETTLED_MS, startTable } from './page-tasks'
-import { makeTalk, TALK } from './speech'
-import { makeFilm, storeProject } from './stored-project'
+import { makeTalk, TALK_SOURCES } from './speech'
+import { startStoredProject } from './stored-project'
 
-/** An hour of speech in the built studio. Aim: nothing holds the page for over 50 ms of processor time. */
-const NAME = 'Talk'
 const LONG_MS = 120_000
 
-const studio = await startStudio()
-const { page } = await studio.open('/', { viewport: { width: 1600, height: 900 } })
-const { rows, measure } = await startTable(page)
-await startProject(page, NAME)
-await page.waitForTimeout(SETTLED_MS)
-await page.goto('/favicon.svg')
-const film = makeFilm([
-  ...['-f', 'lavfi', '-i', `color=gray:s=64x36:r=5:d=${TALK.seconds}`],
-  ...['-f', 'lavfi', '-i', `aevalsrc=0.3*sin(1400*t)*lt(mod(t\\,5)\\,4):s=16000:d=${TALK.seconds}`],
-])
-await storeProject(page, film, makeTalk(film.length))
-await page.goto('/')
-page.setDefaultTimeout(20_000)
+/** An hour of speech in the built studio. Aim: nothing holds the page for over 50 ms of processor time. */
+const { page, measure, openProject } = await startStoredProject({
+  name: 'Talk',
+  film: TALK_SOURCES,
+  project: makeTalk,
+})
 
 const clips = page.locator('[data-timeline-item]').filter({ hasText: 'talk.mp4' })
 const dialog = page.getByRole('dialog')
 const button = (name: string) => dialog.getByRole('button', { name, exact: true })
 
 measure('open', async () => {
-  await page
-    .getByRole('link', { name: new RegExp(NAME) })
-    .first()
-    .click()
-  await clips.first().waitFor()
+  await openProject()
   await delay(10_000)
 })
 measure('find fillers', async () => {
@@ -61,11 +45,6 @@ measure('undo the cuts', () => page.keyboard.press('Control+z'))
 measure('open Captions', () => page.getByRole('button', { name: 'Captions', exact: true }).first().click())
 measure('search the captions', async () => {
   await page.getByRole('searchbox').first().fill('word3')
-})
-
-afterAll(async () => {
-  console.info(rows.join('\n'))
-  await studio.close()
 })
 
 async function chooseInMenu(name: string): Promise<void> {

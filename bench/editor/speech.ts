@@ -5,7 +5,11 @@ import { FPS, makeTrack } from './documentary'
 import { describeFilm, type StoredProject } from './stored-project'
 
 /** A word every 0.4 s but for one second in five, where nobody speaks. */
-export const TALK = { seconds: 3600, fps: 5 }
+const TALK = { seconds: 3600, fps: 5 }
+export const TALK_SOURCES = [
+  ...['-f', 'lavfi', '-i', `color=gray:s=64x36:r=5:d=${TALK.seconds}`],
+  ...['-f', 'lavfi', '-i', `aevalsrc=0.3*sin(1400*t)*lt(mod(t\\,5)\\,4):s=16000:d=${TALK.seconds}`],
+]
 
 const PHRASE_SECONDS = 5
 const WORDS_A_PHRASE = 10

@@ -3,9 +3,12 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
-import type { Page } from 'playwright-core'
+import type { JSHandle, Page } from 'playwright-core'
+import { afterAll } from 'vitest'
 import type { Project } from '@/document/records'
 import type { MediaMetadata, TranscriptEnvelope } from '@/storage/records'
+import { startProject, startStudio } from '../../e2e/studio'
+import { SETTLED_MS, startTable } from './page-tasks'
 
 export interface StoredProject {
   project: Pick<Project, 'timeline'>
@@ -45,27 +48,76 @@ export function makeFilm(sources: readonly string[]): Buffer {
   return film
 }
 
+/** The built studio before it opens a project that lies in it already, with a table that is printed at the end. */
+export async function startStoredProject({
+  name,
+  film,
+  project,
+  height = 900,
+}: {
+  name: string
+  /** What ffmpeg makes the film of. */
+  film: readonly string[]
+  project(fileSize: number): StoredProject
+  height?: number
+}) {
+  const studio = await startStudio()
+  const { page } = await studio.open('/', { viewport: { width: 1600, height } })
+  const { rows, measure } = await startTable(page)
+  await startProject(page, name)
+  await page.waitForTimeout(SETTLED_MS)
+  await page.goto('/favicon.svg')
+  const bytes = makeFilm(film)
+  await storeProject(page, bytes, project(bytes.length))
+  await page.goto('/')
+  page.setDefaultTimeout(20_000)
+  afterAll(async () => {
+    console.info(rows.join('\n'))
+    await studio.close()
+  })
+  return {
+    page,
+    rows,
+    measure,
+    /** Until its first clips show. */
+    async openProject() {
+      await page
+        .getByRole('link', { name: new RegExp(name) })
+        .first()
+        .click()
+      await page.locator('[data-timeline-item]').first().waitFor()
+    },
+  }
+}
+
+/** The one in the browser's private storage. */
+export function findWorkspace(page: Page): Promise<JSHandle<FileSystemDirectoryHandle>> {
+  return page.evaluateHandle(async () => {
+    type Folder = FileSystemDirectoryHandle
+    const find = async (folder: Folder): Promise<Folder | undefined> => {
+      for await (const [name, entry] of folder.entries()) {
+        if (entry.kind !== 'directory') continue
+        if (name === 'projects') return folder
+        const found = await find(entry as Folder)
+        if (found) return found
+      }
+      return undefined
+    }
+    return (await find(await navigator.storage.getDirectory()))!
+  })
+}
+
 /** In place of the one empty project, as if it had been cut there. All media have the same film. */
-export async function storeProject(page: Page, film: Buffer, stored: StoredProject): Promise<void> {
+async function storeProject(page: Page, film: Buffer, stored: StoredProject): Promise<void> {
   await page.evaluate(
-    async ({ film, stored }) => {
+    async ({ workspace, film, stored }) => {
       const { project, media, transcripts = [] } = JSON.parse(stored)
       type Folder = FileSystemDirectoryHandle
-      const findWorkspace = async (folder: Folder): Promise<Folder | undefined> => {
-        for await (const [name, entry] of folder.entries()) {
-          if (entry.kind !== 'directory') continue
-          if (name === 'projects') return folder
-          const found = await findWorkspace(entry as Folder)
-          if (found) return found
-        }
-        return undefined
-      }
       const write = async (folder: Folder, name: string, data: string | Blob) => {
         const stream = await (await folder.getFileHandle(name, { create: true })).createWritable()
         await stream.write(data)
         await stream.close()
       }
-      const workspace = (await findWorkspace(await navigator.storage.getDirectory()))!
       const projects = await workspace.getDirectoryHandle('projects')
       for await (const [, entry] of projects.entries()) {
         const folder = entry as Folder
@@ -93,6 +145,6 @@ export async function storeProject(page: Page, film: Buffer, stored: StoredProje
         await write(folder, 'transcript.json', JSON.stringify(transcript))
       }
     },
-    { film: film.toString('base64'), stored: JSON.stringify(stored) },
+    { workspace: await findWorkspace(page), film: film.toString('base64'), stored: JSON.stringify(stored) },
   )
 }

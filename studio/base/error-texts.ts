@@ -107,7 +107,7 @@ export const START_ERROR_TEXTS = {
   itsMediaMissing: 'Its media could not be found.',
   playForwards: 'Play the clip forwards first.',
   macOnly: 'This needs Apple Vision, which only the Mac app has.',
-  modelDownload: 'Download failed ({{status}}). Check your connection and retry.',
+  downloadFailed: 'Download failed ({{status}}). Check your connection and retry.',
   modelDamaged: 'A model file was incomplete or did not pass verification. Retry the download.',
   modelStalled: 'Model preparation stalled. Check your connection and retry.',
   modelMissing: '{{name}} is not available in this build of the studio.',

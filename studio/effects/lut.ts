@@ -8,7 +8,7 @@ import type { CubeLut, EffectChainEntry } from './records'
 const MIN_SIZE = 2
 const MAX_SIZE = 256
 
-/** Throws with a message for the person when the text is no 3D `.cube` file. */
+/** Refuses what is no 3D `.cube` file. */
 export function parseCubeLut(text: string): CubeLut {
   let title: string | undefined
   let size = 0

@@ -25,7 +25,7 @@ it('loses of a cut sound only the piece with the damaged place', async () => {
       sourceStart: second * FIXTURE_FPS,
       durationInFrames: FIXTURE_FPS,
     }
-    return { ...soundClip('talk', new Float32Array(1), place), id: `piece-${second}` }
+    return { ...soundClip('talk', new Float32Array(1), place), id: `second ${second}` }
   })
   const leftOut: LeftOutItem[] = []
   const { signal } = new AbortController()
@@ -34,5 +34,5 @@ it('loses of a cut sound only the piece with the damaged place', async () => {
   )
   const levels = pieces.map((_, second) => Math.round(rmsDb(mix!.samples[0]!, second + 0.1, second + 0.9)))
   expect(levels).toEqual([-9, -9, -9, -200, -9, -9])
-  expect(leftOut.map(({ itemId }) => itemId)).toEqual(['piece-3'])
+  expect(leftOut.map(({ itemId }) => itemId)).toEqual(['second 3'])
 })

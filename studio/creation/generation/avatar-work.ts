@@ -19,7 +19,7 @@ import {
   avatarSourceSchema,
 } from './avatar-records'
 import { BackgroundTaskRegistry } from './background-tasks'
-import { isRefusal, requireHostedAccount } from './hosted-requests'
+import { assertDownloaded, isRefusal, requireHostedAccount } from './hosted-requests'
 import { placeTaskResult, showTaskResult } from './place-result'
 import { loadPortrait } from './presenters'
 import { requestSpeech } from './voices'
@@ -128,11 +128,7 @@ export function showAvatarVideo(task: BackgroundTask): void {
 async function importVideo(key: string, url: string, presenter: string): Promise<MediaMetadata | undefined> {
   requireSafeAddress(url)
   const response = await fetchWithApiCredentials(url)
-  if (!response.ok)
-    throw new TextError({
-      ...newReason('errors.modelDownload', { status: response.status }),
-      message: `The avatar video could not be downloaded (${response.status}).`,
-    })
+  assertDownloaded(response, 'The avatar video could not be downloaded')
   const video = await downloadBoundedMedia(response, { maxBytes: MOST_VIDEO_BYTES })
   const file = new File([video], `avatar-${key.slice(0, 8)}.mp4`, { type: video.type || 'video/mp4' })
   const attribution = {

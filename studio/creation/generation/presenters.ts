@@ -1,6 +1,5 @@
 import { fetchWithApiCredentials, hostedApiJson } from '@/base/hosted-api'
-import { newReason, TextError } from '@/base/text-error'
-import { requireHostedAccount } from './hosted-requests'
+import { assertDownloaded, requireHostedAccount } from './hosted-requests'
 
 /** A face that speaks a narration. */
 export interface Presenter {
@@ -51,10 +50,6 @@ export function subscribePresenters(listener: () => void): () => void {
 
 export async function loadPortrait(image: string): Promise<Blob> {
   const response = await fetchWithApiCredentials(image)
-  if (!response.ok)
-    throw new TextError({
-      ...newReason('errors.modelDownload', { status: response.status }),
-      message: `The portrait could not be loaded (${response.status}).`,
-    })
+  assertDownloaded(response, 'The portrait could not be loaded')
   return response.blob()
 }

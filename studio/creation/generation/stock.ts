@@ -2,8 +2,7 @@ import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { z } from 'zod'
 import { downloadBoundedMedia, hostedApiJson } from '@/base/hosted-api'
 import { newId } from '@/base/ids'
-import { newReason, TextError } from '@/base/text-error'
-import { requireHostedAccount } from './hosted-requests'
+import { assertDownloaded, requireHostedAccount } from './hosted-requests'
 
 export type StockKind = 'video' | 'image'
 
@@ -92,11 +91,7 @@ export async function downloadStock(
   signal?: AbortSignal,
 ): Promise<File> {
   const response = await fetch(url, { credentials: 'omit', referrerPolicy: 'no-referrer', signal })
-  if (!response.ok)
-    throw new TextError({
-      ...newReason('errors.modelDownload', { status: response.status }),
-      message: `The stock file could not be downloaded (${response.status}).`,
-    })
+  assertDownloaded(response, 'The stock file could not be downloaded')
   const body = await downloadBoundedMedia(response, { signal, maxBytes: MOST_BYTES })
   const type = kind === 'video' ? 'video/mp4' : body.type || 'image/jpeg'
   const name = `pexels-${attribution.sourceId}.${type.split('/')[1]!.replace('jpeg', 'jpg')}`

@@ -1,4 +1,4 @@
-import { newReason, TextError } from '@/base/text-error'
+import { newReason, reasonOf, TextError } from '@/base/text-error'
 import type { SceneData } from '@/storage/records'
 import { ModelWorker } from '../models/model-worker'
 import {
@@ -22,8 +22,7 @@ export interface SceneAnswer {
 
 const LOAD_STALL = {
   afterMs: 180_000,
-  ...newReason('errors.modelStalled'),
-  message: 'LFM worker init timed out',
+  ...reasonOf('LFM worker init timed out', 'errors.modelStalled'),
 }
 const ANSWER_LIMIT = { afterMs: 120_000, ...newReason('errors.analysisSlow') }
 

@@ -76,7 +76,7 @@ async function storeModelFile(
   onBytes: (count: number) => void,
 ): Promise<void> {
   if (!source.ok || !source.body) {
-    throw new TextError(newReason('errors.modelDownload', { status: source.status }))
+    throw new TextError(newReason('errors.downloadFailed', { status: source.status }))
   }
   const { writable, readable } = await checkModelFile(file, 0, onBytes)
   // The browser's cache calls whatever goes wrong with a body a network error.

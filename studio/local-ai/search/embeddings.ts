@@ -1,4 +1,4 @@
-import { newReason } from '@/base/text-error'
+import { reasonOf } from '@/base/text-error'
 import type { QueryVectors } from '@/executor/core/ports'
 import { ModelWorker } from '../models/model-worker'
 import { askModel, type LoadedAnswer, type LoadRequest, prepareWorker } from '../models/prepare-worker'
@@ -90,8 +90,7 @@ async function embed<Request>(
 ): Promise<Float32Array[]> {
   await prepareWorker(worker, signal, {
     afterMs: LOAD_STALL_MS,
-    ...newReason('errors.modelStalled'),
-    message: stalledMessage,
+    ...reasonOf(stalledMessage, 'errors.modelStalled'),
   })
   const read = (answer: VectorsAnswer | LoadedAnswer) =>
     answer.type === 'vectors' ? answer.vectors : undefined

@@ -1,6 +1,6 @@
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
-import { newReason, reasonOf, TextError } from '@/base/text-error'
+import { reasonOf, TextError } from '@/base/text-error'
 import { assertDrawable } from '@/storage/intake/svg-uses'
 import { fileTypeOf } from '@/storage/library/import-file'
 import { fitThumbnailSize, THUMBNAIL_QUALITY, THUMBNAIL_SIDE } from '@/storage/library/thumbnail-size'
@@ -109,10 +109,7 @@ async function loadPicture(url: string): Promise<HTMLImageElement> {
     await picture.decode()
     return picture
   } catch (error) {
-    throw new TextError(
-      { ...newReason('errors.wrongKind'), message: 'Failed to load image' },
-      { cause: error },
-    )
+    throw new TextError(reasonOf('Failed to load image', 'errors.wrongKind'), { cause: error })
   }
 }
 

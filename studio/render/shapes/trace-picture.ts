@@ -54,7 +54,7 @@ export interface TracePreparation extends Size {
   /** The picture without its letters. */
   plate?: Blob
   cutouts: NonNullable<VisionReading['cutouts']>
-  /** Sentences for the person. */
+  /** What was left out. */
   notes: Reason[]
 }
 

@@ -60,7 +60,7 @@ async function requestFile(address: string, failure: Reason): Promise<Response> 
   if (!isForeign(new URL(response.url))) throw new TextError(failure)
   if (!response.ok) {
     const status = [response.status, response.statusText].filter(Boolean).join(' ')
-    throw new TextError(newReason('errors.modelDownload', { status }))
+    throw new TextError(newReason('errors.downloadFailed', { status }))
   }
   return response
 }

@@ -19,7 +19,7 @@ export const MAX_FOLDER_FILES = 256
 const MAX_ENTRIES = 20_000
 const MAX_DEPTH = 16
 
-/** Looks for media in a folder and those below it. Fails with a sentence for the person when there is too much. */
+/** Looks for media in a folder and those below it. Refuses when there is too much. */
 export async function scanImportFolder(
   folder: FileSystemDirectoryHandle,
   {

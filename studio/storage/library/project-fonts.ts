@@ -196,7 +196,7 @@ async function checkPickedFile(
 ): Promise<{ ok: true; font: ImportedFontRecord; bytes: ArrayBuffer } | ({ ok: false } & Reason)> {
   if (file.size > MAX_FONT_BYTES) return { ok: false, ...newReason('errors.fontLarge') }
   const bytes = await file.arrayBuffer().catch(() => null)
-  if (!bytes) return { ok: false, message: 'This font file could not be read.' }
+  if (!bytes) return { ok: false, ...newReason('errors.fontUnread') }
   const check = await checkFontFile(bytes, file.name, fonts)
   return check.ok ? { ...check, bytes } : check
 }

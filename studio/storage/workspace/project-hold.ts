@@ -22,7 +22,7 @@ export function releaseProject(projectId: string): void {
   releases.delete(projectId)
 }
 
-/** Rejects, with a sentence for the person, when another tab keeps the project longer than `waitMs`. */
+/** Refuses when another tab keeps the project longer than `waitMs`. */
 export async function withProjectHeld<T>(
   projectId: string,
   task: () => Promise<T>,

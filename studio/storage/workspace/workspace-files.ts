@@ -193,32 +193,31 @@ export async function removeEntry(
   if (folder) await nullWhenMissing(folder.removeEntry(fileName, options))
 }
 
-/** For whoever asks next for something in it: the desktop's host says only then whether it is missing. */
-export async function reachFolder(
-  root: FileSystemDirectoryHandle,
-  path: readonly string[],
-): Promise<FileSystemDirectoryHandle | null> {
-  if (!(root instanceof NativeStorageDirectoryHandle)) return findFolder(root, path)
-  return root.below(path.map(assertStorageSegment), 'directory')
-}
-
 /** Null when a folder on the way is missing. */
 export async function findFolder(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
 ): Promise<FileSystemDirectoryHandle | null> {
-  const [top, ...inner] = path
-  if (top === undefined) return root
+  const name = path.at(-1)
+  if (name === undefined) return root
+  const folder = await reachFolder(root, path.slice(0, -1))
+  return folder && findIn(folder, name)
+}
+
+/** For whoever asks next for something in it, as it may only then show that it is missing. */
+export async function reachFolder(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<FileSystemDirectoryHandle | null> {
   if (root instanceof NativeStorageDirectoryHandle) {
-    const { folderPath, fileName } = splitPath(path)
-    return findIn(root.below(folderPath.map(assertStorageSegment), 'directory'), fileName)
+    return root.below(path.map(assertStorageSegment), 'directory')
   }
+  const [top, ...inner] = path
+  if (top === undefined || inner.length > 0) return findFolder(root, path)
   const known = topFolders.get(root) ?? new Map<string, FileSystemDirectoryHandle>()
   topFolders.set(root, known)
-  // Whether the top folder itself is there must be asked each time.
-  let folder = (inner.length > 0 && known.get(top)) || (await findIn(root, top))
+  const folder = known.get(top) ?? (await findIn(root, top))
   if (folder) known.set(top, folder)
-  for (const name of inner) folder = folder && (await findIn(folder, name))
   return folder
 }
 

@@ -37,7 +37,7 @@ export interface TranscriptionProgress {
   progress: number
 }
 
-/** The model could not be loaded, or is too large for this device. The message is for the person. */
+/** The model could not be loaded, or is too large for this device. */
 export class ModelUnavailableError extends TextError {
   override name = 'ModelUnavailableError'
 }

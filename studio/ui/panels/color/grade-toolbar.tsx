@@ -128,7 +128,7 @@ function clearGrade(itemId: string): void {
   })
 }
 
-/** In place of the LUT that the clip has, if any. Throws with a message for the person when the text is no 3D `.cube` file. */
+/** In place of the LUT that the clip has, if any. */
 function importGradeLut(itemId: string, text: string): void {
   const params = { ...gpuEffectDefaults(lut.id), lut: encodeCubeLut(parseCubeLut(text)) }
   const effect = { type: 'gpu-effect' as const, gpuEffectType: lut.id, params }

@@ -4,6 +4,7 @@ import { type CapturedPart, captureSavedPreset, type PresetCapture } from '@/ani
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
+import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -77,8 +78,7 @@ function SaveForm({ item, keys }: { item: TimelineItem; keys?: readonly string[]
       if (isSaved) close()
       else notices.warning(translate('presets.saved.renameTaken'))
     } catch (error) {
-      const description = (error as Error).message
-      notices.error(translate('editor.animatePresets.saveFailed'), { description })
+      notices.error(translate('editor.animatePresets.saveFailed'), { description: errorText(error as Error) })
     }
     setSaving(false)
   }

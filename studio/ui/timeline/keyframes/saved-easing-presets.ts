@@ -4,6 +4,7 @@ import type { EasingPreset } from '@/animation/values/easing'
 import { newId } from '@/base/ids'
 import { notices } from '@/base/notices'
 import { forgetValue, storedValue } from '@/base/stored-value'
+import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import type { EasingConfig } from '@/document/records'
 import { EASING_PRESETS_PATH } from '@/storage/workspace/paths'
@@ -49,7 +50,7 @@ export async function saveNamedEasingPreset(
     ])
     return saved
   } catch (error) {
-    notices.error(translate('editor.animatePresets.saveFailed'), { description: (error as Error).message })
+    notices.error(translate('editor.animatePresets.saveFailed'), { description: errorText(error as Error) })
     return null
   }
 }

@@ -115,7 +115,7 @@ export default {
     itsMediaMissing: 'Die Mediendatei wurde nicht gefunden.',
     playForwards: 'Lass den Clip zuerst vorwärts laufen.',
     macOnly: 'Das braucht Apple Vision, das nur die Mac-App hat.',
-    modelDownload:
+    downloadFailed:
       'Der Download ist fehlgeschlagen ({{status}}). Prüfe die Verbindung und versuche es noch einmal.',
     modelDamaged:
       'Eine Modelldatei ist unvollständig oder hat die Prüfung nicht bestanden. Lade sie noch einmal herunter.',

@@ -112,7 +112,7 @@ export default {
     itsMediaMissing: 'No se encontró su archivo multimedia.',
     playForwards: 'Reproduce antes el clip hacia delante.',
     macOnly: 'Esto necesita Apple Vision, que solo está en la app para Mac.',
-    modelDownload: 'La descarga falló ({{status}}). Comprueba la conexión e inténtalo de nuevo.',
+    downloadFailed: 'La descarga falló ({{status}}). Comprueba la conexión e inténtalo de nuevo.',
     modelDamaged: 'Un archivo del modelo está incompleto o no superó la comprobación. Descárgalo de nuevo.',
     modelStalled: 'La descarga se ha detenido. Comprueba la conexión e inténtalo de nuevo.',
     modelMissing: '{{name}} no está disponible en esta versión del estudio.',

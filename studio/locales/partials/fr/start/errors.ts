@@ -114,7 +114,7 @@ export default {
     itsMediaMissing: 'Son média est introuvable.',
     playForwards: 'Remettez d’abord le clip à l’endroit.',
     macOnly: 'Il faut pour cela Apple Vision, que seule l’application Mac possède.',
-    modelDownload: 'Le téléchargement a échoué ({{status}}). Vérifiez la connexion et réessayez.',
+    downloadFailed: 'Le téléchargement a échoué ({{status}}). Vérifiez la connexion et réessayez.',
     modelDamaged:
       'Un fichier du modèle est incomplet ou n’a pas passé la vérification. Relancez le téléchargement.',
     modelStalled: 'Le téléchargement n’avance plus. Vérifiez la connexion et réessayez.',

@@ -112,7 +112,7 @@ export default {
     itsMediaMissing: 'メディアが見つかりませんでした。',
     playForwards: '先にクリップを順再生に戻してください。',
     macOnly: 'これにはMacアプリだけが備えるApple Visionが必要です。',
-    modelDownload: 'ダウンロードに失敗しました（{{status}}）。接続を確認してもう一度お試しください。',
+    downloadFailed: 'ダウンロードに失敗しました（{{status}}）。接続を確認してもう一度お試しください。',
     modelDamaged: 'モデルファイルが不完全か、検証に失敗しました。もう一度ダウンロードしてください。',
     modelStalled: 'ダウンロードが止まっています。接続を確認してもう一度お試しください。',
     modelMissing: '{{name}} はこのビルドのスタジオでは利用できません。',

@@ -108,7 +108,7 @@ export default {
     itsMediaMissing: '미디어를 찾을 수 없습니다.',
     playForwards: '먼저 클립을 정방향으로 재생하도록 바꾸세요.',
     macOnly: 'Mac 앱에만 있는 Apple Vision이 필요합니다.',
-    modelDownload: '다운로드하지 못했습니다({{status}}). 연결을 확인하고 다시 시도하세요.',
+    downloadFailed: '다운로드하지 못했습니다({{status}}). 연결을 확인하고 다시 시도하세요.',
     modelDamaged: '모델 파일이 불완전하거나 검증에 실패했습니다. 다시 다운로드하세요.',
     modelStalled: '다운로드가 멈췄습니다. 연결을 확인하고 다시 시도하세요.',
     modelMissing: '이 스튜디오 빌드에서는 {{name}}을(를) 사용할 수 없습니다.',

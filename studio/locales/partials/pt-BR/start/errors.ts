@@ -112,7 +112,7 @@ export default {
     itsMediaMissing: 'A mídia não foi encontrada.',
     playForwards: 'Primeiro, reproduza o clipe para a frente.',
     macOnly: 'Isto precisa do Apple Vision, que só existe no app para Mac.',
-    modelDownload: 'O download falhou ({{status}}). Verifique a conexão e tente de novo.',
+    downloadFailed: 'O download falhou ({{status}}). Verifique a conexão e tente de novo.',
     modelDamaged: 'Um arquivo do modelo está incompleto ou não passou na verificação. Baixe de novo.',
     modelStalled: 'O download parou. Verifique a conexão e tente de novo.',
     modelMissing: '{{name}} não está disponível nesta versão do estúdio.',

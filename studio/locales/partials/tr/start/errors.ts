@@ -111,7 +111,7 @@ export default {
     itsMediaMissing: 'Medyası bulunamadı.',
     playForwards: 'Önce klibi ileri doğru oynatın.',
     macOnly: 'Bunun için yalnızca Mac uygulamasında bulunan Apple Vision gerekir.',
-    modelDownload: 'İndirme başarısız oldu ({{status}}). Bağlantınızı denetleyip yeniden deneyin.',
+    downloadFailed: 'İndirme başarısız oldu ({{status}}). Bağlantınızı denetleyip yeniden deneyin.',
     modelDamaged: 'Bir model dosyası eksik veya doğrulamadan geçmedi. Yeniden indirin.',
     modelStalled: 'İndirme ilerlemiyor. Bağlantınızı denetleyip yeniden deneyin.',
     modelMissing: '{{name}} stüdyonun bu sürümünde kullanılamıyor.',

@@ -101,7 +101,7 @@ export default {
     itsMediaMissing: '找不到其媒体文件。',
     playForwards: '请先让片段正向播放。',
     macOnly: '此功能需要仅 Mac 应用才有的 Apple Vision。',
-    modelDownload: '下载失败（{{status}}）。请检查网络连接后重试。',
+    downloadFailed: '下载失败（{{status}}）。请检查网络连接后重试。',
     modelDamaged: '模型文件不完整或未通过校验。请重新下载。',
     modelStalled: '下载没有进展。请检查网络连接后重试。',
     modelMissing: '此版本的工作室不提供 {{name}}。',

@@ -1,41 +1,26 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll } from 'vitest'
-import { startProject, startStudio } from '../../e2e/studio'
-import { FILM, FPS } from './documentary'
+import { FILM_SOURCES } from './documentary'
 import { makeInterviews } from './interviews'
-import { SETTLED_MS, startTable } from './page-tasks'
-import { makeFilm, storeProject } from './stored-project'
+import { startStoredProject } from './stored-project'
+
+const SHOTS = 1000
 
 /**
  * 5,000 clips on twelve tracks in the built studio, near the start of the film, where most of it has to follow. Aim: no
  * edit of time holds the page for over 50 ms of processor time, and neither does a drag before its release.
  */
-const NAME = 'Interviews'
-const SHOTS = 1000
-
-const studio = await startStudio()
-const { page } = await studio.open('/', { viewport: { width: 1600, height: 1200 } })
-const { rows, measure } = await startTable(page)
-await startProject(page, NAME)
-await page.waitForTimeout(SETTLED_MS)
-await page.goto('/favicon.svg')
-const film = makeFilm([
-  ...['-f', 'lavfi', '-i', `testsrc2=s=${FILM.width}x${FILM.height}:r=${FPS}:d=${FILM.seconds}`],
-  ...['-f', 'lavfi', '-i', `sine=f=440:d=${FILM.seconds}`],
-])
-await storeProject(page, film, makeInterviews(film.length, SHOTS))
-await page.goto('/')
-page.setDefaultTimeout(20_000)
+const { page, measure, openProject } = await startStoredProject({
+  name: 'Interviews',
+  film: FILM_SOURCES,
+  project: (fileSize) => makeInterviews(fileSize, SHOTS),
+  height: 1200,
+})
 
 const clip = (id: string) => page.locator(`[data-item-id="${id}"]`).first()
 const speed = page.getByRole('region', { name: 'Speed' })
 
 measure('open', async () => {
-  await page
-    .getByRole('link', { name: new RegExp(NAME) })
-    .first()
-    .click()
-  await clip('shot-1').waitFor()
+  await openProject()
   await delay(10_000)
 })
 for (const [name, tool, id, share, byPx] of [
@@ -81,11 +66,6 @@ measure('insert at the playhead', async () => {
   await page.getByRole('button', { name: 'Insert', exact: false }).first().click()
 })
 measure('undo', () => page.keyboard.press('Control+z'))
-
-afterAll(async () => {
-  console.info(rows.join('\n'))
-  await studio.close()
-})
 
 /** Leaves the button held. */
 async function drag(tool: string, id: string, share: number, byPx: number): Promise<void> {
