@@ -16,7 +16,7 @@ const { searchParams } = new URL(import.meta.url)
 const offered = new Set(searchParams.get('calls')?.split(','))
 
 const GONE = Object.assign(
-  new DOMException('The desktop app does not answer any more.', 'InvalidStateError'),
+  new DOMException('The desktop app is no longer responding.', 'InvalidStateError'),
   { key: 'errors.hostGone' },
 )
 

@@ -78,7 +78,7 @@ describe('a check of an expression', () => {
   })
 
   it.each([
-    ['1 +', { code: 'invalid', message: 'This is no valid expression: Unexpected token (1:3).' }],
+    ['1 +', { code: 'invalid', message: 'This is not a valid expression: Unexpected token (1:3).' }],
     ['window.location', { code: 'invalid', message: 'Expressions do not know the name “window”.' }],
     [
       'prop("z", "x")',

@@ -177,7 +177,7 @@ async function onceReleased<Result>(work: () => Promise<Result>): Promise<Result
 
 async function assertBasis({ folder, fileName, basis }: Target): Promise<void> {
   if (basis === undefined || (await findVersion(folder, fileName)) === basis) return
-  throw new DOMException('Another program has written this file.', OUTDATED_FILE)
+  throw new DOMException('Another program has changed this file.', OUTDATED_FILE)
 }
 
 function isMoveUnsupported(error: unknown): boolean {

@@ -36,7 +36,7 @@ it('embeds fonts of the project folder, and names each refused file with its rea
     status: 'success',
     data: {
       added: [{ family: 'Inter', weight: { min: 100, max: 900 }, axes: [{ tag: 'wght' }] }],
-      refused: [{ fileName: 'notes.ttf', message: expect.stringContaining('no font file') }],
+      refused: [{ fileName: 'notes.ttf', message: expect.stringContaining('not a font file') }],
     },
   })
   expect(asked).toMatchObject([{ kind: 'asset', summary: 'Embed fonts from the project folder' }])

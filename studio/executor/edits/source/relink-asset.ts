@@ -20,7 +20,7 @@ export async function relinkAsset(
   const name = quoteOutside(media.fileName, MAX_NAME)
   if (!media.contentHash) {
     refuseInvalid(
-      `Nothing is recorded by which the original file of ${name} could be recognised. Ask the person to relink it in the media panel.`,
+      `Nothing was recorded that could identify the original file of ${name}. Ask the person to relink it in the media panel.`,
     )
   }
   if (await getMediaFileById(assetId).catch(() => null)) {

@@ -48,7 +48,7 @@ test('fonts come in from the text section, and the text takes the first of them'
   await expect.poll(() => ItemsStore.getState().itemById.get('title')).toMatchObject({ fontFamily: 'Inter' })
   expect(told.map((notice) => notice.title)).toEqual([
     'Inter was added',
-    'notes.ttf could not be added: This is no font file. Choose a TTF, OTF, WOFF or WOFF2 file.',
+    'notes.ttf could not be added: This is not a font file. Choose a TTF, OTF, WOFF or WOFF2 file.',
   ])
   root.unmount()
 })

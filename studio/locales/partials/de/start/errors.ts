@@ -275,7 +275,7 @@ export default {
     trackVideo: 'Nur in Videoclips lässt sich etwas tracken.',
     trackFaces: 'Alle Gesichter findet nur die Mac-App: Zieh hier um jedes Gesicht einen Rahmen.',
     trackBox: 'Zieh einen Rahmen um das, was getrackt werden soll, oder stell es zuerst frei.',
-    trackGone: 'Dieses Tracking gehört nicht zu diesem Clip.',
+    trackGone: 'Diese Bewegungsspur gehört nicht zu diesem Clip.',
     zoomVideo: 'Das geht nur mit einer Bildschirmaufnahme, also einem Videoclip.',
     reframePicture: 'Nur Video- und Bildclips lassen sich neu einpassen.',
     textTooLong: 'Dieser Text ist zu lang, um ihn in Formen umzuwandeln.',
@@ -321,19 +321,19 @@ export default {
       'Der Agent hat nach diesem Schritt die Verbindung verloren. Fertige Änderungen bleiben erhalten und lassen sich rückgängig machen.',
     agentOffline:
       '{{agent}} hat den Modelldienst nicht erreicht. Prüfe die Internetverbindung und mach dann weiter. Fertige Änderungen bleiben erhalten.',
-    agentEnded: '{{agent}} hat diesen Auftrag vorzeitig beendet. Fertige Änderungen bleiben erhalten.',
-    agentUnfinished: '{{agent}} konnte diesen Auftrag nicht abschließen.',
+    agentEnded: '{{agent}} hat diese Anfrage vorzeitig beendet. Fertige Änderungen bleiben erhalten.',
+    agentUnfinished: '{{agent}} konnte diese Anfrage nicht abschließen.',
     agentSandbox:
       '{{agent}} konnte für dieses Projekt keine geschützte Umgebung einrichten. Aktualisiere {{agent}} oder prüfe die vorgegebenen Richtlinien; es wurde nichts an das Modell gesendet.',
     agentSignInRefused:
       'Der Modelldienst hat die Anmeldung von {{agent}} abgelehnt. Melde dich bei {{agent}} neu an und mach dann weiter. Fertige Änderungen bleiben erhalten.',
     agentSilent:
-      '{{agent}} hat 10 Minuten lang nicht geantwortet, deshalb wurde der Auftrag angehalten. Fertige Änderungen bleiben erhalten. Sieh dir die Timeline an, bevor du weitermachst.',
+      '{{agent}} hat 10 Minuten lang nicht geantwortet, deshalb wurde die Anfrage angehalten. Fertige Änderungen bleiben erhalten. Sieh dir die Timeline an, bevor du weitermachst.',
     agentImpatient:
-      '{{agent}} hat nicht länger auf {{tool}} gewartet, deshalb endete der Auftrag. Fertige Änderungen bleiben erhalten; prüfe diesen Schritt und schreib dann, wie es weitergehen soll.',
+      '{{agent}} hat nicht länger auf {{tool}} gewartet, deshalb endete die Anfrage. Fertige Änderungen bleiben erhalten; prüfe diesen Schritt und schreib dann, wie es weitergehen soll.',
     agentContext:
       'Das Projekt wurde geschlossen oder gewechselt, deshalb hat der Agent aufgehört. Fertige Änderungen bleiben erhalten.',
-    agentBusy: 'Ein anderer Auftrag läuft noch. Halte ihn an oder warte, bis er fertig ist.',
+    agentBusy: 'Eine andere Anfrage läuft noch. Halte sie an oder warte, bis sie fertig ist.',
     conversationRuns: 'Diese Unterhaltung läuft noch. Halte sie zuerst an.',
     signInUnfinished: 'Die Anmeldung wurde nicht abgeschlossen. Versuch es noch einmal.',
     contextUnread:

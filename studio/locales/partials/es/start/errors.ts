@@ -262,11 +262,11 @@ export default {
     visionFailed: 'Apple Vision no pudo leer esta imagen.',
     visionSlow: 'Apple Vision tardó demasiado en leer la imagen.',
     pictureSize: 'Aún no se conoce el tamaño de imagen del clip.',
-    trackVideo: 'Solo se puede hacer seguimiento en un clip de video.',
+    trackVideo: 'Solo se puede rastrear en un clip de video.',
     trackFaces:
       'Solo la app para Mac encuentra todas las caras: aquí dibuja un recuadro alrededor de cada una.',
     trackBox: 'Dibuja un recuadro alrededor de lo que quieres seguir, o recórtalo primero.',
-    trackGone: 'Ese seguimiento no pertenece a este clip.',
+    trackGone: 'Ese rastreo no pertenece a este clip.',
     zoomVideo: 'Esto solo funciona con una grabación de pantalla, es decir, un clip de video.',
     reframePicture: 'Solo se pueden reencuadrar clips de video o de imagen.',
     textTooLong: 'Este texto es demasiado largo para convertirlo en formas.',

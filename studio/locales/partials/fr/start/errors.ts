@@ -233,7 +233,7 @@ export default {
       'Ce navigateur ne prend pas en charge le format {{name}}. Essayez un autre format ou codec.',
     exportCodecs: 'Ce navigateur ne peut pas écrire de vidéo.',
     exportSize: 'Choisissez entre 2 et {{count}} pixels par côté.',
-    exportRate: 'Choisissez une fréquence d’images entre 1 et {{count}}.',
+    exportRate: 'Choisissez une cadence entre 1 et {{count}}.',
     exportColorFormat:
       'Cet espace colorimétrique n’existe qu’en WebM. Choisissez WebM ou un autre espace colorimétrique.',
     exportEvenSize: 'Cet espace colorimétrique demande une largeur et une hauteur paires.',
@@ -256,7 +256,7 @@ export default {
     voiceModelStopped: 'Le modèle de voix s’est arrêté de façon inattendue.',
     voiceSilent: 'Cette voix n’a pas d’extrait.',
     analysisStart:
-      'L’IA locale n’a pas pu démarrer. Relancez l’app et réessayez. Vos rushes ne risquent rien.',
+      'L’IA locale n’a pas pu démarrer. Relancez l’application et réessayez. Vos rushes ne risquent rien.',
     analysisSlow: 'L’analyse locale a pris trop de temps. Réessayez avec ce fichier.',
     analysisSilent: 'Le modèle local n’a donné aucune description. Réessayez avec ce fichier.',
     analysisImport: 'Attendez la fin de l’import du dossier ou suspendez-le.',
@@ -271,9 +271,9 @@ export default {
     visionSlow: 'Apple Vision a mis trop de temps à lire l’image.',
     pictureSize: 'La taille d’image du clip n’est pas encore connue.',
     trackVideo: 'Le suivi n’est possible que dans un clip vidéo.',
-    trackFaces: 'Seule l’app Mac trouve tous les visages : tracez ici un cadre autour de chacun.',
+    trackFaces: 'Seule l’application Mac trouve tous les visages : tracez ici un cadre autour de chacun.',
     trackBox: 'Tracez un cadre autour de ce qu’il faut suivre, ou détourez-le d’abord.',
-    trackGone: 'Ce suivi n’appartient pas à ce clip.',
+    trackGone: 'Ce tracking n’appartient pas à ce clip.',
     zoomVideo: 'Cela demande un enregistrement d’écran, donc un clip vidéo.',
     reframePicture: 'Seuls les clips vidéo ou image peuvent être recadrés.',
     textTooLong: 'Ce texte est trop long pour être converti en formes.',
@@ -306,7 +306,7 @@ export default {
       'Le dossier « Quobrix Studio » contient déjà d’autres fichiers. Choisissez un autre dossier parent.',
     foreignWorkspace:
       'Ce n’est pas l’espace de travail de ce compte. Choisissez un autre emplacement ou importez un projet exporté.',
-    hostGone: 'L’app de bureau ne répond plus.',
+    hostGone: 'L’application de bureau ne répond plus.',
     updateMove: 'Déplacez Quobrix Studio dans le dossier Applications pour installer les mises à jour.',
     updateSignature: 'La mise à jour téléchargée n’a pas pu être vérifiée et n’a donc pas été installée.',
     updateNetwork: 'Le service de mise à jour est injoignable. Vérifiez la connexion et réessayez.',
@@ -338,7 +338,7 @@ export default {
       'L’éditeur et le service de l’agent n’ont pas la même version. Relancez Quobrix ; rien n’a été envoyé au modèle.',
     canvasSide:
       'Un canevas mesure de {{smallest}} à {{largest}} pixels en largeur et en hauteur, en pixels entiers.',
-    canvasRate: 'Une fréquence d’images se situe entre {{slowest}} et {{fastest}}.',
+    canvasRate: 'La cadence se situe entre {{slowest}} et {{fastest}}.',
     agentMissing: '{{agent}} n’est pas installé sur cet ordinateur. Installez-le, puis vérifiez à nouveau.',
     agentConnected:
       'Connecté à {{agent}} sur cet ordinateur. Utilise votre compte et votre quota chez le fournisseur.',

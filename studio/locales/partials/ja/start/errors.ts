@@ -292,7 +292,7 @@ export default {
     systemDenied: 'システムが許可していません。',
     diskFull: 'ディスクがいっぱいです。',
     otherEntry: 'ファイルとフォルダの種類が違います。',
-    windowWithoutFiles: 'このウインドウではディスクからファイルを取り込めません。',
+    windowWithoutFiles: 'このウィンドウではディスクからファイルを取り込めません。',
     diskReadOnly: 'このディスクは読み取り専用です。',
     folderFilled: 'フォルダが空ではありません。',
     otherDisk: 'ファイルを別のディスクに移動できません。',
@@ -331,7 +331,7 @@ export default {
     contextUnread:
       'エージェント用にプロジェクトを読み取れませんでした。開き直してもう一度お試しください。モデルには何も送信していません。',
     hostOutdated:
-      'エディタとエージェントサービスのバージョンが異なります。Quobrixを再起動してください。モデルには何も送信していません。',
+      'エディターとエージェントサービスのバージョンが異なります。Quobrixを再起動してください。モデルには何も送信していません。',
     canvasSide: 'キャンバスの幅と高さは{{smallest}}～{{largest}}ピクセルの整数です。',
     canvasRate: 'フレームレートは{{slowest}}～{{fastest}}の範囲です。',
     agentMissing:
