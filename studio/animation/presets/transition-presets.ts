@@ -9,7 +9,7 @@ import {
   maxTransitionDuration,
   mergeTransitionUpdates,
 } from '@/document/core/transition-rules'
-import { TransitionsStore } from '@/document/core/transitions-store'
+import { TransitionsStore, transitionBetween } from '@/document/core/transitions-store'
 import type { TimelineItem, Transition, TransitionDefinition, TransitionSettings } from '@/document/records'
 import { findTransitionPreset } from './catalogue'
 import type { TransitionPreset } from './records'
@@ -47,7 +47,7 @@ export function applyTransitionPreset(request: TransitionPresetRequest, fps: num
   const right = itemById.get(request.rightClipId)
   if (!left || !right) return skip('missing_layer')
   if (isTrackLocked(left.trackId)) return skip('The track is locked')
-  const existing = transitionAt(left, right)
+  const existing = transitionBetween(left.id, right.id)
   const alignment = existing?.alignment ?? request.alignment ?? 0.5
   if (!existing) {
     const { canAdd, reason } = canAddTransition(left, right, 0, alignment, fps)
@@ -99,11 +99,6 @@ export function clampPresetDuration(
     presetName: preset.name,
   }
   return { patch, clamped: held !== asked }
-}
-
-function transitionAt(left: TimelineItem, right: TimelineItem): Transition | undefined {
-  const { transitions } = TransitionsStore.getState()
-  return transitions.find(({ leftClipId, rightClipId }) => leftClipId === left.id && rightClipId === right.id)
 }
 
 function plainTransition(left: TimelineItem, right: TimelineItem, alignment: number): Transition {

@@ -27,3 +27,13 @@ export const TransitionsStore = createStore<TransitionsState>((set, get) => ({
     if (kept.length < transitions.length) set({ transitions: kept })
   },
 }))
+
+export function findTransition(id: string): Transition | undefined {
+  return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
+}
+
+export function transitionBetween(leftClipId: string, rightClipId: string): Transition | undefined {
+  return TransitionsStore.getState().transitions.find(
+    (transition) => transition.leftClipId === leftClipId && transition.rightClipId === rightClipId,
+  )
+}

@@ -17,7 +17,7 @@ import {
   sourceHandle,
   splitTransitionDuration,
 } from '@/document/core/transition-rules'
-import { TransitionsStore } from '@/document/core/transitions-store'
+import { findTransition, TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Transition, TransitionSettings } from '@/document/records'
 import type { Edge, Outcome, Refusal, TransitionLook, TransitionPlacement } from '../records'
 import { lockRefusal } from '../refusals'
@@ -227,10 +227,6 @@ export function longestTransition({ leftClipId, rightClipId, alignment }: Transi
   const { fps } = useTimelineStore.getState()
   const [left, right] = [itemById.get(leftClipId), itemById.get(rightClipId)]
   return left && right ? maxTransitionDuration(left, right, alignment, fps) : Number.POSITIVE_INFINITY
-}
-
-export function findTransition(id: string): Transition | undefined {
-  return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
 }
 
 /** A transition shows each clip beyond the cut, for which its recording must go on there. */

@@ -5,7 +5,6 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
-import { startTimelineDrag } from './drag-session'
 import { EditModePreviewStore, useTimelineRowMeasure } from './edit-previews'
 import { playheadFrameNow, startPlayheadClock } from './playhead'
 import { timelineWidthStyle } from './surface-width'
@@ -85,44 +84,6 @@ describe('geometry of the page', () => {
     expect(await scrolledTo('B')).toBe(2)
     ItemsStore.getState()._updateItems([['A', { durationInFrames: 5000 }]])
     expect(await scrolledTo('A')).toBe(600 - 48)
-  })
-})
-
-describe('a drag', () => {
-  const send = (type: string, clientX: number, pointerId = 1) =>
-    window.dispatchEvent(new PointerEvent(type, { pointerId, clientX }))
-  const canSelectText = () =>
-    document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }))
-
-  it('moves once a frame, commits once with the last position and clears up', async () => {
-    const log: unknown[] = []
-    startTimelineDrag(1, {
-      move: (event) => log.push(event.clientX),
-      end: () => log.push('end'),
-      leave: () => log.push('leave'),
-    })
-    expect(canSelectText()).toBe(false)
-    for (const x of [1, 2, 3]) send('pointermove', x)
-    send('pointermove', 99, 2)
-    await frame()
-    send('pointermove', 4)
-    send('pointerup', 5)
-    send('pointermove', 6)
-    await frame()
-    expect(log).toEqual([3, 5, 'end', 'leave'])
-    expect(canSelectText()).toBe(true)
-  })
-
-  it('ends without a commit on Escape', async () => {
-    const drag = { move: vi.fn(), end: vi.fn(), leave: vi.fn() }
-    startTimelineDrag(1, drag)
-    send('pointermove', 1)
-    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
-    await frame()
-    send('pointerup', 2)
-    expect(drag.move).not.toHaveBeenCalled()
-    expect(drag.end).not.toHaveBeenCalled()
-    expect(drag.leave).toHaveBeenCalledOnce()
   })
 })
 

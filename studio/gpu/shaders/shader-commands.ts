@@ -9,7 +9,7 @@ import { createSolidItem } from '@/document/core/new-items'
 import { contentEndFrame, uniqueLayerLabel } from '@/document/core/open-timeline'
 import { patchRecord } from '@/document/core/patch-record'
 import { ShadersStore } from '@/document/core/shaders-store'
-import { TransitionsStore } from '@/document/core/transitions-store'
+import { findTransition, TransitionsStore, transitionBetween } from '@/document/core/transitions-store'
 import type {
   Composition,
   CustomShaderDefinition,
@@ -17,7 +17,6 @@ import type {
   EffectValues,
   ShaderOrigin,
   TimelineItem,
-  Transition,
 } from '@/document/records'
 import { effectTypeOfShader } from '@/document/values/custom-shader'
 import { addTransition, applyTransitionLook, updateTransition } from '@/editing/clips/transition-commands'
@@ -111,7 +110,7 @@ export function duplicateShader(
           origin: withoutLibrary(original.origin),
         }),
       ])
-      const transition = findTransition(({ id }) => id === transitionId)
+      const transition = transitionId ? findTransition(transitionId) : undefined
       if (transition?.shaderId === shaderId) {
         TransitionsStore.getState()._updateTransition(transition.id, { shaderId: copyId })
       }
@@ -216,11 +215,10 @@ export function setTransitionShader(
   values: EffectValues,
 ): string | undefined {
   const look = { presentation: 'shader', shaderId, shaderValues: { ...values } }
-  const known = findTransition((transition) =>
+  const known =
     'transitionId' in target
-      ? transition.id === target.transitionId
-      : transition.leftClipId === target.leftClipId && transition.rightClipId === target.rightClipId,
-  )
+      ? findTransition(target.transitionId)
+      : transitionBetween(target.leftClipId, target.rightClipId)
   return runHistoryCommand(
     'SET_TRANSITION_SHADER',
     () => {
@@ -292,10 +290,6 @@ function addShaders(added: readonly CustomShaderDefinition[]): void {
 
 function findShader(shaderId: string): CustomShaderDefinition | undefined {
   return ShadersStore.getState().shaders.find(({ id }) => id === shaderId)
-}
-
-export function findTransition(isWanted: (transition: Transition) => boolean): Transition | undefined {
-  return TransitionsStore.getState().transitions.find(isWanted)
 }
 
 function newShaderEffect(shaderId: string, values: EffectValues): EffectEntry {

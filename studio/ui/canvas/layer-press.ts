@@ -1,7 +1,9 @@
 import type { KeyboardEvent } from 'react'
 import type { Point } from '@/base/geometry'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { SelectionStore } from '@/document/core/selection-store'
-import { startDragAfterThreshold } from './drag-sessions'
+
+const DRAG_THRESHOLD_PX = 3
 
 /** Selects the layer under the pointer, and drags it once the pointer is on its way. */
 export function pressLayer(itemId: string, press: PointerEvent, startDrag?: () => void): void {
@@ -12,7 +14,13 @@ export function pressLayer(itemId: string, press: PointerEvent, startDrag?: () =
     return
   }
   if (!wasSelected) selectItems([itemId])
-  if (startDrag) startDragAfterThreshold(press, startDrag, { onClick: () => selectItems([itemId]) })
+  if (!startDrag) return
+  const everyMove = () => {
+    stop()
+    startDrag()
+  }
+  const click = () => selectItems([itemId])
+  const stop = startPointerDrag(press, { threshold: DRAG_THRESHOLD_PX, everyMove, click })
 }
 
 const NUDGES: Record<string, Point> = {

@@ -14,7 +14,7 @@ interface PropertyDrag {
 
 /** Tries out other fields of one layer until the pointer is released. */
 export function startPropertyDrag(
-  press: Pick<PointerEvent, 'pointerId'>,
+  press: Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'>,
   view: OverlayView,
   itemId: string,
   drag: PropertyDrag,

@@ -2,10 +2,10 @@ import './color-picker.css'
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { clampUnit } from '@/base/clamp'
 import { formatHexColor, parseHexColor, type RgbaUnit, type RgbUnit } from '@/base/color'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { Button } from './button'
 import { ColorDropper, isPreviewShown } from './color-dropper'
 import { PipetteIcon } from './icons'
-import { startPointerDrag } from './pointer-drag'
 import { Slider } from './slider'
 import { useTranslate } from './use-translate'
 
@@ -59,6 +59,7 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
       change(last, onLiveChange)
     }
     startPointerDrag(event, {
+      holder: event.currentTarget,
       move: follow,
       end: () => onCommit(toHex(last)),
       cancel: () => change(current, onLiveChange),

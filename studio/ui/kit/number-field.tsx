@@ -9,8 +9,8 @@ import { clamp } from '@/base/clamp'
 import { classNames } from './class-names'
 import './field.css'
 import './number-field.css'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { formatNumber, parseNumber, roundForStep, withUnit } from './number-text'
-import { startPointerDrag } from './pointer-drag'
 import { useTranslate } from './use-translate'
 
 export interface NumberFieldProps {
@@ -89,25 +89,23 @@ export function NumberField({
     let lastX = event.clientX
     let exact = value
     let dragged = value
-    startPointerDrag(
-      event,
-      {
-        move(moved) {
-          const factor = stepFactor(moved)
-          const grain = step * Math.min(1, factor)
-          exact = keepInRange(exact + (moved.clientX - lastX) * step * factor)
-          lastX = moved.clientX
-          const next = keepInRange(roundForStep(value + Math.round((exact - value) / grain) * grain, step))
-          if (next === dragged) return
-          dragged = next
-          changeLive(next)
-        },
-        end: () => finish(dragged),
-        cancel: () => finish(null),
-        click: edit,
+    startPointerDrag(event, {
+      threshold: DRAG_THRESHOLD_PX,
+      holder: event.currentTarget,
+      everyMove(moved) {
+        const factor = stepFactor(moved)
+        const grain = step * Math.min(1, factor)
+        exact = keepInRange(exact + (moved.clientX - lastX) * step * factor)
+        lastX = moved.clientX
+        const next = keepInRange(roundForStep(value + Math.round((exact - value) / grain) * grain, step))
+        if (next === dragged) return
+        dragged = next
+        changeLive(next)
       },
-      DRAG_THRESHOLD_PX,
-    )
+      end: () => finish(dragged),
+      cancel: () => finish(null),
+      click: edit,
+    })
   }
 
   const type = (text: string) => {

@@ -1,7 +1,7 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { Easing } from '@quobrix/agent-core/operations/keyframes'
 import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
-import { TransitionsStore } from '@/document/core/transitions-store'
+import { findTransition } from '@/document/core/transitions-store'
 import type { EasingConfig, Transition } from '@/document/records'
 import { removeTransitions, updateTransition } from '@/editing/clips/transition-commands'
 import {
@@ -96,10 +96,6 @@ function editableTransition(transitionId: string): Transition {
   if (!transition) refuseInvalid('This transition no longer exists. Read inspect_finishing for its ID.')
   findEditableClips([transition.leftClipId, transition.rightClipId], { compound: true })
   return transition
-}
-
-function findTransition(transitionId: string): Transition | undefined {
-  return TransitionsStore.getState().transitions.find(({ id }) => id === transitionId)
 }
 
 function labelOf(presentation: string): string {

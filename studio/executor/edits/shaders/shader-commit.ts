@@ -1,11 +1,11 @@
 import { counted } from '@quobrix/agent-core/wording/counted'
-import type { Canvas, Transition } from '@/document/records'
+import { findTransition, transitionBetween } from '@/document/core/transitions-store'
+import type { Canvas } from '@/document/records'
 import { labelFromName } from '@/document/values/custom-shader'
 import {
   addShaderLayer,
   applyShader,
   duplicateShader,
-  findTransition,
   registerShader,
   removeShader,
   setShaderValues,
@@ -99,9 +99,9 @@ export function applyStep(step: ShaderEdit, canvas: Canvas, outcome: ShaderOutco
 
 /** A transition that was there keeps its length. */
 function drawTransition({ target, shaderId, params, durationFrames }: Step<'set_transition'>): string {
-  const isNew = 'leftClipId' in target && !findTransition((transition) => joins(transition, target))
+  const isNew = 'leftClipId' in target && !transitionBetween(target.leftClipId, target.rightClipId)
   const id = setTransitionShader(target, shaderId, params)
-  const transition = findTransition((candidate) => candidate.id === id)
+  const transition = id ? findTransition(id) : undefined
   if (!transition) {
     const summary = 'These clips cannot take a transition.'
     refuseField(
@@ -125,11 +125,4 @@ function drawTransition({ target, shaderId, params, durationFrames }: Step<'set_
     )
   }
   return transition.id
-}
-
-function joins(
-  transition: Transition,
-  { leftClipId, rightClipId }: Pick<Transition, 'leftClipId' | 'rightClipId'>,
-): boolean {
-  return transition.leftClipId === leftClipId && transition.rightClipId === rightClipId
 }

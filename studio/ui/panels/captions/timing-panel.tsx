@@ -1,9 +1,9 @@
 import { type PointerEvent, useRef, useState } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import { formatFrameDuration } from '@/document/values/timecode'
 import { NumberField } from '@/ui/kit/number-field'
 import { formatDecimals } from '@/ui/kit/number-text'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './timing-panel.css'
 import { commitCueEdit, commitPhraseEdit } from './caption-edits'
@@ -130,6 +130,7 @@ function LineBar({ phrase, bounds, fps }: Omit<TimingPanelProps, 'wordId'>) {
     if (width === 0) return
     let moved = 0
     startPointerDrag(press, {
+      holder: press.currentTarget,
       move({ clientX }) {
         const frames = Math.round(((clientX - press.clientX) / width) * span)
         moved = Math.min(bounds.maxEndFrame - endFrame, Math.max(bounds.minStartFrame - startFrame, frames))
@@ -178,6 +179,7 @@ function WordStrip({ phrase, wordId }: { phrase: CaptionPhrase; wordId: string }
     if (width === 0) return
     let seconds: number | null = null
     startPointerDrag(press, {
+      holder: press.currentTarget,
       move({ clientX }) {
         const border = borderAt(phrase, word, next, (clientX - left) / width)
         seconds = border.seconds

@@ -1,5 +1,6 @@
-import { type MouseEvent, type RefObject, useLayoutEffect, useMemo, useState } from 'react'
+import { type MouseEvent, useMemo, useState } from 'react'
 import { useElement } from '@/base/use-element'
+import { useScrolledView } from '@/base/use-scrolled-view'
 import { useStore } from '@/base/use-store'
 import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -29,7 +30,7 @@ export function ColorTimelineNavigator() {
   const clips = useMemo(() => items.filter(takesEffects).sort((a, b) => a.from - b.from), [items])
   const trackNames = useMemo(() => new Map(tracks.map(({ id, name }) => [id, name])), [tracks])
   const strip = useElement<HTMLDivElement>()
-  const { first, end } = useTilesNearView(strip)
+  const { first, end } = useScrolledView(strip, tilesNearView) ?? { first: 0, end: 0 }
   /** It stays built wherever the view goes: without its tile the keys would reach the timeline. */
   const [focusedId, setFocusedId] = useState<string | undefined>(undefined)
   return (
@@ -56,27 +57,12 @@ export function ColorTimelineNavigator() {
   )
 }
 
-function useTilesNearView(strip: RefObject<HTMLElement>): { first: number; end: number } {
-  const [range, setRange] = useState({ first: 0, end: 0 })
-  useLayoutEffect(() => {
-    const element = strip.current
-    const follow = () => {
-      const { scrollLeft, clientWidth } = element
-      const step = TILE_WIDTH + GAP
-      const first = Math.max(0, Math.floor(scrollLeft / step) - NEAR_TILES)
-      const end = Math.ceil((scrollLeft + clientWidth) / step) + NEAR_TILES
-      setRange((known) => (known.first === first && known.end === end ? known : { first, end }))
-    }
-    follow()
-    const sizes = new ResizeObserver(follow)
-    sizes.observe(element)
-    element.addEventListener('scroll', follow, { passive: true })
-    return () => {
-      sizes.disconnect()
-      element.removeEventListener('scroll', follow)
-    }
-  }, [strip])
-  return range
+function tilesNearView({ scrollLeft, clientWidth }: HTMLElement): { first: number; end: number } {
+  const step = TILE_WIDTH + GAP
+  return {
+    first: Math.max(0, Math.floor(scrollLeft / step) - NEAR_TILES),
+    end: Math.ceil((scrollLeft + clientWidth) / step) + NEAR_TILES,
+  }
 }
 
 /** With a modifier beside those that are selected, so that a copied grade goes to all of them. */

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './color-wheel.css'
 import { puckOfTint, tintOfPuck, type WheelTint } from './wheel-geometry'
@@ -51,20 +51,18 @@ export function ColorWheel({ label, hue, amount, ...handlers }: ColorWheelProps)
     if (event.button !== 0) return
     const radius = event.currentTarget.clientWidth / 2
     let { clientX, clientY } = event
-    startPointerDrag(
-      event,
-      {
-        move(now) {
-          const reach = radius * (now.altKey ? 10 : 1)
-          moveBy((now.clientX - clientX) / reach, (now.clientY - clientY) / reach)
-          clientX = now.clientX
-          clientY = now.clientY
-        },
-        end: () => finish(true),
-        cancel: () => finish(false),
+    startPointerDrag(event, {
+      threshold: DRAG_THRESHOLD_PX,
+      holder: event.currentTarget,
+      everyMove(now) {
+        const reach = radius * (now.altKey ? 10 : 1)
+        moveBy((now.clientX - clientX) / reach, (now.clientY - clientY) / reach)
+        clientX = now.clientX
+        clientY = now.clientY
       },
-      DRAG_THRESHOLD_PX,
-    )
+      end: () => finish(true),
+      cancel: () => finish(false),
+    })
   }
   const pressKey = (event: KeyboardEvent) => {
     const direction = DIRECTIONS[event.key]

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
 import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { toThousandths } from '@/base/rounding'
 import { useElement } from '@/base/use-element'
 import { cleanColorCurvePoints, evaluateColorCurve } from '@/document/values/color-curves'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './curve-editor.css'
 
@@ -71,6 +71,7 @@ export function CurveEditor({ label, color, points, ...handlers }: CurveEditorPr
       show(start)
     }
     startPointerDrag(event, {
+      holder: event.currentTarget,
       move: (now) => show(movePoint(start, at, placeOf(now))),
       end: () => finish(true),
       cancel: () => finish(false),

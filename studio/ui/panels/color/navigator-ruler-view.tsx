@@ -1,13 +1,13 @@
 import { type PointerEvent, useEffect, useMemo } from 'react'
 import { clampUnit } from '@/base/clamp'
 import { parentOf } from '@/base/known-elements'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useRafQueue } from '@/ui/timeline/keyframes/scrubbing'
 import { paintFrameRuler } from '@/ui/timeline/ruler/frame-ruler'
 import { navigatorRulerModel } from './navigator-ruler'
@@ -66,7 +66,7 @@ export function NavigatorRuler() {
     PlaybackStore.getState().pause()
     PlaybackStore.getState().setPreviewFrame(null)
     move(press)
-    startPointerDrag(press, { move, end: flushNow, cancel: flushNow })
+    startPointerDrag(press, { holder: press.currentTarget, move, end: flushNow, cancel: flushNow })
   }
 
   return (

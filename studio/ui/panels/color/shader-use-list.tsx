@@ -6,7 +6,7 @@ import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { ShadersStore } from '@/document/core/shaders-store'
-import { TransitionsStore } from '@/document/core/transitions-store'
+import { findTransition, TransitionsStore } from '@/document/core/transitions-store'
 import type { CustomShaderDefinition } from '@/document/records'
 import { duplicateShader } from '@/gpu/shaders/shader-commands'
 import { shaderEffectUses, shaderTransitionUses } from '@/gpu/shaders/shader-uses'
@@ -79,7 +79,7 @@ function shaderUses({ id }: CustomShaderDefinition, translate: Translate): Shade
     }
   })
   const transitions = shaderTransitionUses(id).map(({ transitionId, open }): ShaderUse => {
-    const found = open && TransitionsStore.getState().transitions.find((entry) => entry.id === transitionId)
+    const found = open && findTransition(transitionId)
     const labelOf = (clipId: string) => itemById.get(clipId)?.label ?? ''
     return {
       key: `transition:${transitionId}`,

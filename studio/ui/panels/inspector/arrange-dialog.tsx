@@ -1,13 +1,13 @@
 import { type KeyboardEvent, type PointerEvent, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { parentOf } from '@/base/known-elements'
+import { startPointerDrag } from '@/base/pointer-drag'
 import type { TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { BentoOptions } from '@/editing/structure/bento'
 import { applyBentoLayout, bentoTiles, planBentoLayout } from '@/editing/structure/layouts'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogCloseButton, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './arrange-dialog.css'
@@ -46,26 +46,24 @@ export function ArrangeDialog({ items, onClose }: { items: readonly TimelineItem
     const { clientX, clientY } = event
     const others = [...parentOf(event.currentTarget).children].filter((box) => box !== event.currentTarget)
     let to: number | null = null
-    startPointerDrag(
-      event,
-      {
-        move({ clientX: x, clientY: y }) {
-          // The last one lies on top. They may still be on their way to the places of a new arrangement.
-          const over = others.findLast((box) => {
-            const { left, right, top, bottom } = box.getBoundingClientRect()
-            return x >= left && x <= right && y >= top && y <= bottom
-          })
-          to = over ? Number((over as HTMLElement).dataset.place) : null
-          setDrag({ from, to, offset: { x: x - clientX, y: y - clientY } })
-        },
-        end() {
-          setDrag(null)
-          if (to !== null) swap(from, to)
-        },
-        cancel: () => setDrag(null),
+    startPointerDrag(event, {
+      threshold: 3,
+      holder: event.currentTarget,
+      move({ clientX: x, clientY: y }) {
+        // The last one lies on top. They may still be on their way to the places of a new arrangement.
+        const over = others.findLast((box) => {
+          const { left, right, top, bottom } = box.getBoundingClientRect()
+          return x >= left && x <= right && y >= top && y <= bottom
+        })
+        to = over ? Number((over as HTMLElement).dataset.place) : null
+        setDrag({ from, to, offset: { x: x - clientX, y: y - clientY } })
       },
-      3,
-    )
+      end() {
+        setDrag(null)
+        if (to !== null) swap(from, to)
+      },
+      cancel: () => setDrag(null),
+    })
   }
   const move = (event: KeyboardEvent<HTMLElement>, from: number) => {
     const to = from + (STEPS[event.key] ?? 0)

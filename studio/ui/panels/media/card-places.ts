@@ -1,5 +1,6 @@
-import { type CSSProperties, type RefObject, useLayoutEffect, useState } from 'react'
+import type { CSSProperties, RefObject } from 'react'
 import type { Point, Size } from '@/base/geometry'
+import { useScrolledView } from '@/base/use-scrolled-view'
 
 /** px */
 const LEAST_WIDTH = 112
@@ -20,24 +21,7 @@ export interface CardPlaces extends Size {
 
 /** Null until the list has a size. */
 export function useCardPlaces(list: RefObject<HTMLElement>): CardPlaces | null {
-  const [places, setPlaces] = useState<CardPlaces | null>(null)
-  useLayoutEffect(() => {
-    const element = list.current
-    const follow = () => {
-      const next = placeCards(element)
-      // A hidden list has no size, and comes back as it was.
-      if (next) setPlaces((known) => (known && isSame(known, next) ? known : next))
-    }
-    follow()
-    const sizes = new ResizeObserver(follow)
-    sizes.observe(element)
-    element.addEventListener('scroll', follow, { passive: true })
-    return () => {
-      sizes.disconnect()
-      element.removeEventListener('scroll', follow)
-    }
-  }, [list])
-  return places
+  return useScrolledView(list, placeCards)
 }
 
 /** The whole list, as high as all its cards. */
@@ -80,8 +64,4 @@ function placeCards({ clientWidth, clientHeight, scrollTop }: HTMLElement): Card
     firstRow: rowAt(scrollTop - NEAR),
     endRow: rowAt(scrollTop + clientHeight + NEAR) + 1,
   }
-}
-
-function isSame(a: CardPlaces, b: CardPlaces): boolean {
-  return (Object.keys(a) as (keyof CardPlaces)[]).every((key) => a[key] === b[key])
 }

@@ -1,8 +1,8 @@
 import type { PointerEvent } from 'react'
 import type { Point } from '@/base/geometry'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { createStore } from '@/base/store'
 import { useStore } from '@/base/use-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 
 const DRAG_THRESHOLD_PX = 3
 
@@ -48,12 +48,10 @@ export function startMediaMarquee(
   }
   const start = toContent(press)
   selectBetween(start, start)
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
+    threshold: DRAG_THRESHOLD_PX,
     move(event) {
       const { x, y } = toContent(event)
-      const isDrawn =
-        MediaMarqueeStore.getState().active || Math.hypot(x - start.x, y - start.y) >= DRAG_THRESHOLD_PX
-      if (!isDrawn) return
       MediaMarqueeStore.setState({
         active: true,
         startX: start.x,
@@ -65,7 +63,6 @@ export function startMediaMarquee(
       const to = { x: Math.max(start.x, x), y: Math.max(start.y, y) }
       selectBetween(from, to)
     },
-    end() {},
     leave: () => MediaMarqueeStore.setState({ active: false }),
   })
 }

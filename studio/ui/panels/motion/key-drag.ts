@@ -1,4 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -8,7 +9,6 @@ import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { editableItem } from '@/editing/keys/editable-item'
 import { hideDragReadout, showDragReadout } from '@/ui/timeline/keyframes/drag-readout'
 import { SNAP_PX, snapToTargets } from '@/ui/timeline/keyframes/graph-rules'
@@ -130,7 +130,7 @@ function startPreviewedDrag(
   let frames: Map<string, number> | null = null
   let isCommitted = false
 
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move(event) {
       const distance = event.clientX - press.clientX
       if (!visuals && Math.abs(distance) < DRAG_THRESHOLD_PX) return

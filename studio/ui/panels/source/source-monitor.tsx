@@ -1,5 +1,6 @@
 import './source-monitor.css'
 import { type DragEvent, type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -13,7 +14,6 @@ import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import { IconButton } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { toDraggedAsset } from '../media/media-drag-out'
 import { mediaIconOf } from '../media/media-kinds'
@@ -170,7 +170,7 @@ function SourceScrubBar({ frames }: { frames: number }) {
     const goTo = ({ clientX }: { clientX: number }) =>
       goToSourceFrame(clock, Math.floor(((clientX - left) / width) * frames))
     goTo(press)
-    startPointerDrag(press, { move: goTo, end() {}, cancel() {} })
+    startPointerDrag(press, { holder: press.currentTarget, move: goTo })
   }
   return (
     <div

@@ -2,6 +2,7 @@ import { type PointerEvent, useEffect, useState } from 'react'
 import { IN_MEMORY } from '@/base/canvas-pool'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import type { CachedWaveform } from '@/media/records'
 import {
@@ -13,7 +14,6 @@ import {
 import { waveformService } from '@/media/waveform/waveform-service'
 import { usePlaybackClock } from '@/render/preview/player-context'
 import type { MediaMetadata } from '@/storage/records'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useEachFrame } from './follow-clock'
 import { goToSourceFrame } from './source-transport'
 
@@ -71,7 +71,7 @@ export function SourceWaveform({ media, url }: { media: MediaMetadata; url: stri
       goToSourceFrame(clock, Math.floor(seconds * clock.fps))
     }
     goTo(press)
-    startPointerDrag(press, { move: goTo, end() {}, cancel() {} })
+    startPointerDrag(press, { holder: press.currentTarget, move: goTo })
   }
   return (
     <div ref={panel} className="quobrix-source-waveform" onPointerDown={scrub}>

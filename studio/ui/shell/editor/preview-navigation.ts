@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { Point } from '@/base/geometry'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { stepPreviewZoom } from '@/render/preview/preview-zoom'
 
 /** px of the wheel for one step; a notch turns further, a pinch less. */
@@ -35,11 +35,9 @@ export function usePreviewNavigation(stage: RefObject<HTMLElement>, scale: numbe
     const pan = (press: PointerEvent) => {
       if (press.button !== 1) return
       const { scrollLeft, scrollTop } = area
-      startTimelineDrag(press.pointerId, {
+      startPointerDrag(press, {
         move: ({ clientX, clientY }) =>
           area.scrollTo(scrollLeft + press.clientX - clientX, scrollTop + press.clientY - clientY),
-        end() {},
-        leave() {},
       })
     }
     const keepFromScrolling = (press: MouseEvent) => press.button === 1 && press.preventDefault()

@@ -1,5 +1,5 @@
-import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
+import { type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { EditorLayoutStore } from './layout-store'
 import { clampWidth } from './panel-widths'
 
@@ -22,7 +22,6 @@ export function SidePanelResizeHandle({
   label,
 }: SidePanelResizeHandleProps) {
   const [isDragging, setIsDragging] = useState(false)
-  const pendingFrame = useRef(0)
   /** To the right the side panel gets wider, the assistant narrower. */
   const direction = panel === 'panel' ? 1 : -1
   const { setSidePanelWidth } = EditorLayoutStore.getState()
@@ -32,18 +31,15 @@ export function SidePanelResizeHandle({
     if (press.button !== 0) return
     let latest = width
     const finish = () => {
-      cancelAnimationFrame(pendingFrame.current)
       setIsDragging(false)
       setSidePanelWidth(panel, latest)
     }
     setIsDragging(true)
     startPointerDrag(press, {
+      holder: press.currentTarget,
       move({ clientX }) {
         latest = hold(width + (clientX - press.clientX) * direction)
-        cancelAnimationFrame(pendingFrame.current)
-        pendingFrame.current = requestAnimationFrame(() =>
-          setSidePanelWidth(panel, latest, { persist: false }),
-        )
+        setSidePanelWidth(panel, latest, { persist: false })
       },
       end: finish,
       cancel: finish,

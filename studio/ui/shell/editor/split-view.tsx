@@ -8,11 +8,11 @@ import {
   useRef,
   useState,
 } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
 import { AgentEditingLock } from '@/conversation/lock/agent-editing-lock'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { FrameRange } from '@/editing/records'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ErrorBoundary } from '../start/error-boundary'
 import { AddMenu } from './add-menu'
@@ -88,19 +88,17 @@ export function SplitView({ children }: { children: ReactNode }) {
     let latest = size
     // The clips are not drawn again until the drag has ended.
     const show = (next: number) => view.current?.style.setProperty('--timeline-size', `${next}%`)
-    startPointerDrag(
-      press,
-      {
-        move({ clientY }) {
-          latest = hold((100 * (bottom - clientY + grip)) / height)
-          setIsMinimized(false)
-          show(latest)
-        },
-        end: () => settle(latest),
-        cancel: () => show(size),
+    startPointerDrag(press, {
+      threshold: DRAG_THRESHOLD_PX,
+      holder: press.currentTarget,
+      move({ clientY }) {
+        latest = hold((100 * (bottom - clientY + grip)) / height)
+        setIsMinimized(false)
+        show(latest)
       },
-      DRAG_THRESHOLD_PX,
-    )
+      end: () => settle(latest),
+      cancel: () => show(size),
+    })
   }
   const step = (event: KeyboardEvent) => {
     const next = {

@@ -1,4 +1,5 @@
 import { type PointerEvent, useState } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -6,7 +7,6 @@ import type { CaptionCue, CaptionItem, CaptionWord } from '@/document/records'
 import { cueSecondsAt } from '@/document/values/cue-times'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { editCaptionCue } from '@/text/captions/commands'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { keepFromClip, placeInCaptions, showCaptionMoment } from './caption-moments'
@@ -69,6 +69,7 @@ function WordBorder({ captionId, cueId, word, next }: WordBorderProps) {
     press.stopPropagation()
     let shift = 0
     startPointerDrag(press, {
+      holder: press.currentTarget,
       move: ({ clientX }) => {
         shift = clientX - press.clientX
         setShiftPx(shift)

@@ -9,7 +9,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { createTrack, renumberDefaultTrackNames } from '@/document/core/tracks'
-import { TransitionsStore } from '@/document/core/transitions-store'
+import { findTransition } from '@/document/core/transitions-store'
 import type { CustomShaderDefinition, TimelineItem, Track } from '@/document/records'
 import { addCopies, clipsAtFrameRate, type TakenClips } from '@/editing/clips/clip-copies'
 import { handBondsToPiecesLeft } from '@/editing/clips/layer-bonds'
@@ -37,7 +37,7 @@ export const ClipClipboardStore = createStore<ClipClipboardState>((set, get) => 
   itemsClipboard: null,
   transitionClipboard: null,
   copyTransition(transitionId) {
-    const look = TransitionsStore.getState().transitions.find(({ id }) => id === transitionId)
+    const look = findTransition(transitionId)
     if (!look) return
     const shaders = ShadersStore.getState().shaders.filter(({ id }) => id === look.shaderId)
     set({ transitionClipboard: { look, shaders } })

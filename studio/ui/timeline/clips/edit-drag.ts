@@ -1,8 +1,8 @@
 import type { PointerEvent } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
 import type { Refusal } from '@/editing/records'
@@ -33,24 +33,19 @@ interface EditDrag {
 export function startEditDrag(press: PointerEvent, { cursor, show, commit, leave }: EditDrag): void {
   const startX = contentX(press.clientX)
   const subtitled = subtitledFilms(ItemsStore.getState().items)
-  let hasMoved = false
   const move = (event: globalThis.PointerEvent) => {
-    const distance = contentX(event.clientX) - startX
-    hasMoved ||= Math.hypot(distance, event.clientY - press.clientY) >= DRAG_THRESHOLD_PX
-    if (!hasMoved) return
-    show(pixelsToFrame(distance), event)
+    show(pixelsToFrame(contentX(event.clientX) - startX), event)
     showSubtitles(subtitled)
   }
   const edges = startEdgeScroll(move)
   showPageCursor(cursor ?? null)
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
+    threshold: DRAG_THRESHOLD_PX,
     move(event) {
       move(event)
-      if (hasMoved) edges.follow(event)
+      edges.follow(event)
     },
-    end() {
-      if (hasMoved) commit()
-    },
+    end: commit,
     leave() {
       edges.stop()
       showPageCursor(null)

@@ -1,4 +1,5 @@
 import { dataOf } from '@/base/known-elements'
+import { createMoveQueue } from '@/base/pointer-drag'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTemplateItem } from '@/document/core/new-items'
@@ -6,7 +7,6 @@ import { openTimelineKey } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { type DroppedMedia, parseMediaItemsPayload, plannedDropGeometry } from '@/editing/clips/drop-planning'
-import { createMoveQueue } from '@/editing/interaction/drag-session'
 import { currentLibraryDrag } from '@/editing/interaction/library-drag'
 import {
   currentMediaDragPayload,

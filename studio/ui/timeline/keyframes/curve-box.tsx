@@ -1,9 +1,9 @@
 import type { PointerEvent } from 'react'
 import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import type { EasingConfig } from '@/document/records'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { easingPreviewPath } from './easing-config'
 
 type Bezier = NonNullable<EasingConfig['bezier']>
@@ -41,6 +41,7 @@ export function CurveBox({ config, onLiveChange, onCommit }: CurveBoxProps) {
     const { left, top } = drawing.current.getBoundingClientRect()
     let next = config
     startPointerDrag(press, {
+      holder: press.currentTarget,
       move({ clientX, clientY }) {
         const time = (clientX - left - SIDE_ROOM) / (WIDTH - 2 * SIDE_ROOM)
         const value = (HEIGHT - END_ROOM - (clientY - top)) / (HEIGHT - 2 * END_ROOM)

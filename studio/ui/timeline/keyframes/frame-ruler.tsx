@@ -1,9 +1,9 @@
 import { type PointerEvent, type ReactNode, useLayoutEffect } from 'react'
 import { parentOf } from '@/base/known-elements'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { movesBetweenFrames, playheadFrameNow } from '@/editing/interaction/playhead'
 import { paintFrameRuler } from '../ruler/frame-ruler'
 import { startFrameEdgeScroll } from './edge-auto-scroll'
@@ -40,7 +40,7 @@ export function FrameRuler({ scale, onSeek, children }: FrameRulerProps) {
     }
     const edges = startFrameEdgeScroll(scale, ruler, follow)
     scrub.startScrub({ pointerX: press.clientX, frame: frameAt(press.clientX) })
-    startTimelineDrag(press.pointerId, {
+    startPointerDrag(press, {
       move(event) {
         follow(event)
         edges.follow(event)

@@ -1,9 +1,9 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { propertyLimits } from '@/animation/properties/animatable-properties'
 import { lookUp } from '@/base/known-entries'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store'
 import { KeyframeViewStore, xToFrame } from './editor-view'
 import { type GraphPoint, snapThresholds, snapToTargets, temporalHandleAt } from './graph-rules'
@@ -41,13 +41,10 @@ export function startGraphKeyDrag(
   const heldValue = Number(held.keyframe.value)
   const placeUnder = placesOf(press)
   const start = placeUnder(press)
-  let isMoving = false
 
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
+    threshold: DRAG_THRESHOLD_PX,
     move(event) {
-      isMoving ||=
-        Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) >= DRAG_THRESHOLD_PX
-      if (!isMoving) return
       const place = placeUnder(event)
       const { frameThreshold, valueThreshold } = currentThresholds()
       const { snapEnabled } = useTimelineStore.getState()
@@ -104,7 +101,7 @@ export function startEaseHandleDrag(
   const { id, temporalEase } = point.keyframe
   const { fps } = useTimelineStore.getState()
   const placeUnder = placesOf(press)
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move(event) {
       const { x, y } = placeUnder(event)
       const direction = side === 'out' ? 1 : -1

@@ -1,8 +1,8 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { lookUp } from '@/base/known-entries'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { hideDragReadout, showDragReadout } from './drag-readout'
 import { startFrameEdgeScroll } from './edge-auto-scroll'
 import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store'
@@ -67,7 +67,7 @@ export function slideSelectedKeys(press: ReactPointerEvent<HTMLElement>, heldId:
     showDragReadout(`${Math.round(heldFrame + appliedDelta)} (${sign}${Math.abs(appliedDelta)})`, pointer)
   }
   const edges = startFrameEdgeScroll(keyframeScale, area, move)
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move(event) {
       move(event)
       if (isMoving) edges.follow(event)

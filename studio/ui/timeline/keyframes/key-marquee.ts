@@ -1,6 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { dataOf } from '@/base/known-elements'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { KeyframeEditorStore } from './editor-store'
 
 const DRAG_THRESHOLD_PX = 3
@@ -34,12 +34,11 @@ export function startMarqueeOverKeys(
   const startScroll = pane.scrollTop
   const kept = new Set(press.shiftKey ? keys.filter(selection.isSelected) : [])
   let touched: HTMLElement[] = []
-  let isDrawn = false
+  const select = () => selection.select([...kept, ...touched])
 
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
+    threshold: DRAG_THRESHOLD_PX,
     move({ clientX, clientY }) {
-      isDrawn ||= Math.hypot(clientX - press.clientX, clientY - press.clientY) >= DRAG_THRESHOLD_PX
-      if (!isDrawn) return
       const startY = press.clientY + startScroll - pane.scrollTop
       const [left, right] = [Math.min(press.clientX, clientX), Math.max(press.clientX, clientX)]
       const [top, bottom] = [Math.min(startY, clientY), Math.max(startY, clientY)]
@@ -58,7 +57,8 @@ export function startMarqueeOverKeys(
         if (isInside) touched.push(key)
       }
     },
-    end: () => selection.select([...kept, ...touched]),
+    end: select,
+    click: select,
     leave() {
       frame.style.display = 'none'
       for (const key of keys) delete key.dataset.marqueeSelected

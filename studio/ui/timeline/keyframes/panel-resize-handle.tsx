@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useLayoutEffect, useState } from 'react'
 import { parentOf } from '@/base/known-elements'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 
 /** Its toolbar, ruler and one row. */
@@ -32,8 +32,8 @@ export function PanelResizeHandle() {
     if (press.button !== 0) return
     const before = panel().offsetHeight
     startPointerDrag(press, {
+      holder: press.currentTarget,
       move: ({ clientY }) => resize(before + press.clientY - clientY),
-      end() {},
       cancel: () => resize(before),
     })
   }

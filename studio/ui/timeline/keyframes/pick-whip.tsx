@@ -1,6 +1,6 @@
 import { type PointerEvent as ReactPointerEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { startPointerDrag } from '@/base/pointer-drag'
 import './pick-whip.css'
 
 interface Bounds {
@@ -49,7 +49,7 @@ export function usePickWhipDrag<Target, Origin = unknown>(options: PickWhipOptio
     const start = { startX: left + width / 2, startY: top + height / 2 }
     const clipBounds = { left: 0, top: 0, right: innerWidth, bottom: innerHeight }
     let found: PickWhipTarget<Target> | null = null
-    let release: PointerEvent | null = null
+    let release = press.nativeEvent
 
     const mark = (next: PickWhipTarget<Target> | null) => {
       const { hoverAttribute, rejectionHoverAttribute } = latest.current
@@ -74,13 +74,13 @@ export function usePickWhipDrag<Target, Origin = unknown>(options: PickWhipOptio
       })
     }
     show(press)
-    startTimelineDrag(press.pointerId, {
+    startPointerDrag(press, {
       move(event) {
         release = event
         show(event)
       },
       end() {
-        if (!found || !release) return
+        if (!found) return
         if ('rejection' in found) latest.current.onReject(origin, found.rejection)
         else latest.current.onCommit(origin, found.target, release)
       },

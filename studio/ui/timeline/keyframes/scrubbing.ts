@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { createMoveQueue } from '@/editing/interaction/drag-session'
+import { createMoveQueue } from '@/base/pointer-drag'
 
 /** How far a scrub has come. */
 interface ScrubState {

@@ -1,7 +1,7 @@
 import { type PointerEvent, useLayoutEffect } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { attachDopesheetLayout, layoutDopesheetElements } from './dopesheet-layout'
 import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store'
@@ -29,7 +29,7 @@ export function TimingStrip({ sheet }: { sheet: KeySheet }) {
     const { left } = lane.current.getBoundingClientRect()
     const { lockedProperties, selectRefs } = KeyframeEditorStore.getState()
     const movingIds = withPartnerKeys(sheet, selectedIds)
-    startTimelineDrag(press.pointerId, {
+    startPointerDrag(press, {
       move({ clientX }) {
         const frames = planKeyStretch({
           selectedIds: movingIds,

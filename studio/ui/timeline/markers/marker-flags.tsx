@@ -1,12 +1,12 @@
 import { memo, type PointerEvent, useCallback } from 'react'
 import { parentOf } from '@/base/known-elements'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
 import { moveMarker } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { Marker } from '@/document/records'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { markerName } from '@/editing/interaction/marker-name'
 import { useTimelineSnapping } from '@/editing/interaction/snapping'
 import { Popover, PopoverAnchor, PopoverContent } from '@/ui/kit/popover'
@@ -141,7 +141,7 @@ function startMarkerDrag(
     flag.style.translate = `${frameToPixels(frame - marker.frame)}px`
   }
   const edges = startEdgeScroll(move)
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move(event) {
       move(event)
       if (hasMoved) edges.follow(event)

@@ -1,11 +1,11 @@
 import type { PointerEvent } from 'react'
 import { dataOf } from '@/base/known-elements'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { queryIntervalIndex } from '@/document/core/interval-index'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { TIMELINE_ITEM } from '@/editing/interaction/timeline-marks'
 import { readTrackRows } from '@/editing/interaction/track-rows'
 import { startEdgeScroll } from '../viewport/edge-scroll'
@@ -54,7 +54,7 @@ export function startMarquee(press: PointerEvent<HTMLElement>, frame: HTMLElemen
     showTouched(touched)
   }
   const edges = startEdgeScroll(draw)
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move(event) {
       draw(event)
       if (isDrawn) edges.follow(event)

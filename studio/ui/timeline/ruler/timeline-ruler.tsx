@@ -1,10 +1,10 @@
 import './timeline-ruler.css'
 import type { PointerEvent as ReactPointerEvent, Ref } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { MarkerFlags } from '../markers/marker-flags'
 import { startEdgeScroll } from '../viewport/edge-scroll'
 import { contentLayer, playheadFrameAt } from '../viewport/timeline-view'
@@ -59,12 +59,11 @@ function startScrub(press: ReactPointerEvent): void {
   }
   const edges = startEdgeScroll(scrub)
   scrub(press)
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move(event) {
       scrub(event)
       edges.follow(event)
     },
-    end() {},
     leave() {
       edges.stop()
       endScrubSound()

@@ -3,12 +3,12 @@ import { Plus } from 'lucide'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { parentOf } from '@/base/known-elements'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
 import { createSequence, duplicateSequence, renameCompoundClip } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { ContextMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon } from '@/ui/kit/icon'
@@ -135,7 +135,7 @@ function startTabDrag(press: PointerEvent<HTMLElement>, id: string, onDragged: (
   const start = middleOf(tab)
   let distance = 0
   let isMoving = false
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move({ clientX }) {
       distance = clientX - press.clientX
       isMoving ||= Math.abs(distance) >= DRAG_THRESHOLD_PX

@@ -1,6 +1,6 @@
 import type { PointerEvent } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { ResettableDivider } from '@/ui/kit/resettable-divider'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutMetrics } from '@/ui/shell/editor/layout-metrics'
@@ -17,16 +17,12 @@ export function TrackHeadersDivider() {
     if (press.button !== 0) return
     const before = width ?? EditorLayoutMetrics.timelineSidebarWidth
     let latest = before
-    let pendingFrame = 0
-    const finish = (final: number | null) => {
-      cancelAnimationFrame(pendingFrame)
-      setSidePanelWidth('tracks', final)
-    }
+    const finish = (final: number | null) => setSidePanelWidth('tracks', final)
     startPointerDrag(press, {
+      holder: press.currentTarget,
       move({ clientX }) {
         latest = Math.max(WIDTH_LIMITS.min, Math.min(WIDTH_LIMITS.max, before + clientX - press.clientX))
-        cancelAnimationFrame(pendingFrame)
-        pendingFrame = requestAnimationFrame(() => setSidePanelWidth('tracks', latest, { persist: false }))
+        setSidePanelWidth('tracks', latest, { persist: false })
       },
       end: () => finish(latest),
       cancel: () => finish(width),

@@ -1,12 +1,12 @@
 import type { PointerEvent } from 'react'
 import { dataOf } from '@/base/known-elements'
 import { endsOf } from '@/base/known-entries'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TrackKind } from '@/document/records'
 import { moveItems, moveItemsWithTracks } from '@/editing/clips/move'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import {
   moveTracksToNewEdgeTracks,
@@ -63,7 +63,7 @@ export function startTrackDrag(press: PointerEvent<HTMLElement>, trackId: string
   line.className = 'quobrix-track-drop-line'
   let place: DropPlace | null = null
 
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move({ clientY }) {
       const offset = clientY - press.clientY
       if (!place) {

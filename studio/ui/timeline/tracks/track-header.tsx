@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useCallback } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import type { Track } from '@/document/records'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LevelMeter } from '../meters/level-meter'
@@ -163,7 +163,7 @@ function startTrackResize(press: PointerEvent<HTMLElement>, track: Track): void 
   const showHeight = (px: number) => {
     for (const row of rows) row.style.height = `${px}px`
   }
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move({ clientY }) {
       const wanted = Math.round(track.height + clientY - press.clientY)
       height = Math.max(TRACK_HEIGHT.min, Math.min(TRACK_HEIGHT.max, wanted))

@@ -1,6 +1,7 @@
 import './transition-box.css'
 import { Blend } from 'lucide'
 import { memo, type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
 import { refusesEdit } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -15,7 +16,6 @@ import {
   longestTransition,
   type TransitionDrag,
 } from '@/editing/clips/transition-commands'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import type { Edge } from '@/editing/records'
 import { transitionName } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
@@ -100,7 +100,7 @@ function startTransitionResize(press: PointerEvent<HTMLElement>, transition: Tra
   const longest = longestTransition(transition)
   let drag: TransitionDrag | null = null
   let frames = durationInFrames
-  startTimelineDrag(press.pointerId, {
+  startPointerDrag(press, {
     move({ clientX }) {
       const outwards = (clientX - press.clientX) * (edge === 'start' ? -1 : 1)
       if (!drag && Math.abs(outwards) < DRAG_THRESHOLD_PX) return

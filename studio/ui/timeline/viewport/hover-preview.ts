@@ -1,10 +1,10 @@
 import { measureTiming } from '@/base/logger'
+import { isDragRunning } from '@/base/pointer-drag'
 import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore, type SnapTarget } from '@/document/core/selection-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
-import { isTimelineDragRunning } from '@/editing/interaction/drag-session'
 import { razorPreviewFrame } from '@/editing/interaction/pointer-intents'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
 import { frameToPixels, pixelsToFrame } from './scale'
@@ -101,5 +101,5 @@ function itemUnder({ target }: PointerEvent): string | undefined {
 
 /** A drag of the page, such as that of outside media or a panel's edge. */
 function isPageDragging(): boolean {
-  return isTimelineDragRunning() || document.body.classList.contains('timeline-external-media-drag')
+  return isDragRunning() || document.body.classList.contains('timeline-external-media-drag')
 }

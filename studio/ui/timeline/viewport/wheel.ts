@@ -1,5 +1,5 @@
+import { createMoveQueue } from '@/base/pointer-drag'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
-import { createMoveQueue } from '@/editing/interaction/drag-session'
 import { scrollTimelineTo, timelineView, zoomTimeline } from './timeline-view'
 
 const PIXELS_PER_LINE = 16

@@ -1,5 +1,5 @@
 import type { PointerEvent, ReactNode } from 'react'
-import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { startPointerDrag } from '@/base/pointer-drag'
 import './scrollbar.css'
 import type { ScrollbarDragTarget } from './scrollbar-drag'
 
@@ -30,10 +30,8 @@ export function ZoomScrollbar({ readThumb, follow, grasp, turnPage, children }: 
     if (press.button !== 0) return
     press.stopPropagation()
     const drag = grasp(target)
-    startTimelineDrag(press.pointerId, {
+    startPointerDrag(press, {
       move: ({ clientX }) => drag(clientX - press.clientX),
-      end() {},
-      leave() {},
     })
   }
   const pressBeside = ({ button, clientX, currentTarget }: PointerEvent<HTMLElement>) => {

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
+import { startPointerDrag } from '@/base/pointer-drag'
 import { useElement } from '@/base/use-element'
 import type { GradientStop } from '@/document/records'
-import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './gradient-editor.css'
 import {
@@ -84,18 +84,16 @@ export function GradientEditor(props: GradientEditorProps) {
             onPointerDown={(press) => {
               setChosen(at)
               let target = position
-              startPointerDrag(
-                press,
-                {
-                  move({ clientX }) {
-                    target = positionAt(clientX)
-                    onPreview((list) => changeGradientStop(list, at, { position: target }, true))
-                  },
-                  end: () => move(at, target),
-                  cancel: onCancel,
+              startPointerDrag(press, {
+                threshold: 2,
+                holder: press.currentTarget,
+                move({ clientX }) {
+                  target = positionAt(clientX)
+                  onPreview((list) => changeGradientStop(list, at, { position: target }, true))
                 },
-                2,
-              )
+                end: () => move(at, target),
+                cancel: onCancel,
+              })
             }}
             onKeyDown={(event) => {
               const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
