@@ -96,7 +96,7 @@ async function start(places: AgentHostPlaces): Promise<AgentHost> {
   return agentHost
 }
 
-/** Of hosts that were killed. */
+/** Hosts that were killed leave theirs behind. */
 function removeDeadSockets(folder: string): void {
   for (const name of readdirSync(folder)) {
     const pid = /^app-(\d+)\.sock$/.exec(name)?.[1]

@@ -304,7 +304,7 @@ function dangerOfConversion(reading: Reading, { words }: ProgramCall) {
   return areSafe(reading, written) ? undefined : OVERWRITES
 }
 
-/** Its browser starts in no sandbox. */
+/** The engine's browser can't start within a sandbox. */
 function needOfEngine({ isContained }: Reading, { words }: ProgramCall) {
   return isContained && !reachesEditor(words.map(({ text }) => text)) ? 'Starts the engine' : undefined
 }

@@ -48,7 +48,7 @@ export async function downloadWithYtDlp(
       .map((line) => line.trim())
     const file = lines.findLast((line) => isAbsolute(line) && isContained(out, line))
     if (!file) {
-      // It counts a file over the limit as done.
+      // A file over the limit is no failure to the downloader, which then names no file.
       const limit = lines.find((line) => TOO_LARGE.test(line))
       if (limit) throw explainDownloaderError(limit)
       throw new ToolbeltError('yt-dlp finished without saying where the file is.')

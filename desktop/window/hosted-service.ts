@@ -15,7 +15,7 @@ const OWN_HEADERS = [
   'referer',
   'transfer-encoding',
 ]
-/** Of the answer: its body arrives unpacked. */
+/** They no longer hold for an answer whose body has been unpacked. */
 const SPENT_HEADERS = [
   'connection',
   'content-encoding',

@@ -35,7 +35,7 @@ export class ReaderError extends TextError {
   }
 }
 
-/** The same as an answer. */
+/** What a reader answers in place of throwing a `ReaderError`. */
 export interface ReadRefusal extends Reason {
   ok: false
   code: ReaderErrorCode

@@ -35,7 +35,7 @@ const NOTATIONS: Readonly<Record<string, Notation>> = {
   oklch: { full: [1, 0.4, 360], toSrgb: (lch) => oklabToSrgb(fromPolar(lch)) },
 }
 
-/** Those of `color()`. */
+/** The spaces that `color()` can name. */
 const COLOR_SPACES: Readonly<Record<string, Notation['toSrgb']>> = {
   srgb: (color) => [...color],
   'srgb-linear': (color) => mapped(color, linearToSrgb),
@@ -133,7 +133,7 @@ function d65ToSrgb(color: Readonly<RgbUnit>): RgbUnit {
   )
 }
 
-/** Of lightness, chroma and hue. */
+/** Chroma and hue as the two axes of the plane. */
 function fromPolar([lightness, chroma, hue]: Readonly<RgbUnit>): RgbUnit {
   const angle = (hue * Math.PI) / 180
   return [lightness, chroma * Math.cos(angle), chroma * Math.sin(angle)]

@@ -41,7 +41,7 @@ export function watchTracks(itemIds: readonly string[], trackIds: readonly strin
   }
 }
 
-/** Of the edit that was just made. */
+/** Tells of the edit that was just made, with a button that undoes it. */
 export function tellWithUndo(message: string, description?: string): void {
   const step = nextHistoryEntry('undo')
   notices.info(message, {

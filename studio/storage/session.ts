@@ -196,7 +196,7 @@ function scopeOfUnownedFolder(root: FileSystemDirectoryHandle): WorkspaceFileSco
   return { lockKey: `folder:${root.name}`, signal: new AbortController().signal, assertCurrent() {} }
 }
 
-/** Also when the session begins to close. */
+/** To be called when the session begins to close, too. */
 export function notifySessionListeners(): void {
   for (const listener of listeners) {
     try {

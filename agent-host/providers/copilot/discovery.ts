@@ -69,7 +69,7 @@ async function probeCopilotRuntime({
   const client = await createCopilotClient(runtime, cwd, profile, environment)
   let isOver = false
   const started = client.start()
-  // One that comes up after we left would stay.
+  // A client that comes up after the time-out would run on.
   started.then(
     () => (isOver ? client.forceStop() : undefined),
     () => {},

@@ -39,7 +39,7 @@ export class CopilotSandbox {
     if (this.#outside === callId) await this.#switch(false)
   }
 
-  /** Without a call, all have ended. */
+  /** Ends one call; without its id, all of them. */
   async end(callId?: string): Promise<void> {
     if (callId === undefined) this.#inside.clear()
     else this.#inside.delete(callId)

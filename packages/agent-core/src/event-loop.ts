@@ -20,7 +20,7 @@ export async function runInSlices<Result>(work: Generator<void, Result>): Promis
   }
 }
 
-/** The same where nothing may come between. */
+/** Takes it to its end in one go, where nothing may come between. */
 export function runAtOnce<Result>(work: Generator<void, Result>): Result {
   for (;;) {
     const step = work.next()

@@ -73,7 +73,7 @@ export async function readAnalysisWindow(
   return { rate, samples }
 }
 
-/** Two seconds of a source. */
+/** One block of a source's sound. */
 async function decodeAudioForAnalysis(source: string, block: number): Promise<AnalysisSound | null> {
   const start = BLOCK_SECONDS * block
   try {

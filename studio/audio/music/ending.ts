@@ -1,6 +1,6 @@
 import { crash, kick, snare } from './drums'
 import type { Score } from './score'
-import { impact, riser } from './sweeps'
+import { playImpact, playRiser } from './sweeps'
 import { bass, bell, electricPiano, pad, pluck } from './tones'
 
 /** Leads up to the final hit and lets it ring out. */
@@ -15,7 +15,7 @@ function playLeadUp(score: Score): void {
   const isGentle = score.request.style === 'corporate'
   const build = score.sections.find(({ name }) => name === 'build')
   const from = build ? build.from * score.bar : finalHit - score.bar
-  score.add('fx', from, ...riser({ gain: (isGentle ? 0.08 : 0.16) * energy, length: finalHit - from }))
+  score.add('fx', from, ...playRiser({ gain: (isGentle ? 0.08 : 0.16) * energy, length: finalHit - from }))
   const hits = isGentle ? 4 : 8
   for (let hit = 0; hit < hits; hit++) {
     const gain = (0.12 + (0.28 * hit) / hits) * energy
@@ -56,5 +56,5 @@ function playFinalHit(score: Score): void {
   score.addKick(at, kick({ gain: 0.95 * energy, decay: 0.25 }))
   score.add('drums', at, crash({ gain: 0.22 * energy, decay: Math.min(1.2, ring / 3) }))
   if (style === 'corporate') return
-  score.add('fx', at, ...impact({ gain: 0.5 * energy, length: Math.min(ring, 3) }))
+  score.add('fx', at, ...playImpact({ gain: 0.5 * energy, length: Math.min(ring, 3) }))
 }

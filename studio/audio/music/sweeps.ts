@@ -8,7 +8,7 @@ interface Sweep {
 }
 
 /** Rushes up to a hit. */
-export function riser({ gain, length }: Sweep): PlayedNote[] {
+export function playRiser({ gain, length }: Sweep): PlayedNote[] {
   const wind = [-0.5, 0.5].map(
     (pan): PlayedNote => ({
       seconds: length,
@@ -39,7 +39,7 @@ export function riser({ gain, length }: Sweep): PlayedNote[] {
 }
 
 /** A deep boom with a burst of air. */
-export function impact({ gain, length }: Sweep): PlayedNote[] {
+export function playImpact({ gain, length }: Sweep): PlayedNote[] {
   const envelope = { length, attack: 0.002, decay: length / 4, release: length / 3 }
   const boom: PlayedNote = {
     seconds: length,

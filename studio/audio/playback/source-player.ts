@@ -91,7 +91,7 @@ export class SourcePlayer {
     private readonly lag: number,
     destination: AudioNode,
     private readonly loadWindow: LoadWindow,
-    /** It has something to play. */
+    /** Called once there is something to play. */
     private readonly onSound: () => void,
   ) {
     this.startTime = this.startTimeOf(source)

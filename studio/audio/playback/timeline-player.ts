@@ -39,7 +39,7 @@ export class TimelinePlayer {
     this.voices.clear()
     for (const [line, voice] of playing) {
       const next = this.lines.find((other) => isHeardAt(other, voice.frame) && canTakeOver(other, line))
-      // Two lines may have become one.
+      // Where two lines have become one, the first voice goes on.
       if (next && !this.voices.has(next)) {
         voice.update(next, this.plan)
         this.voices.set(next, voice)

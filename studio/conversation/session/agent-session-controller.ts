@@ -60,7 +60,7 @@ export interface SessionControllerOptions {
 
 const MAX_TITLE = 120
 const MAX_SAVED_SUMMARY = 1750
-/** Of a command that others overtake. */
+/** A command is sent again when another edit came first. */
 const MAX_TRIES = 5
 /** The run id of commands that a terminal sends. */
 const ATTACHED_RUN = 'attached'

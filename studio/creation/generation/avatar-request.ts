@@ -111,7 +111,7 @@ export function avatarRequestError(error: unknown, operationId: string, isNarrat
   return new ToolCallError(isPassing ? 'error' : 'invalid', `${message} ${charged}`)
 }
 
-/** Of a work that has rendered. */
+/** What the agent hears of an avatar that has rendered. */
 export function avatarWorkReceipt({ key, title, delivered, error }: BackgroundTask): ToolResult {
   if (!delivered && error) {
     throw new ToolCallError(

@@ -54,7 +54,7 @@ const ACCENTS: Record<AccentKind, { amount: number; seconds: number; peak: numbe
 }
 
 /** A container fades with all that it holds, unless it is drawn as one picture: its opacity is its own alone. */
-export function fade(
+export function fadeNode(
   run: AnimationRun,
   call: Pick<CallOf<'fadeIn'>, 'recipe' | 'node' | 'at' | 'duration'>,
 ): void {
@@ -84,7 +84,7 @@ function fadingLayers(run: AnimationRun, node: string): SceneLayer[] {
   return layers.filter((layer) => !within.has(layer))
 }
 
-export function slide(run: AnimationRun, call: CallOf<'slideIn'> | CallOf<'slideOut'>): void {
+export function slideNode(run: AnimationRun, call: CallOf<'slideIn'> | CallOf<'slideOut'>): void {
   const isEntrance = call.recipe === 'slideIn'
   const { axis, sign } = DIRECTIONS[isEntrance ? call.from : call.to]
   const offset = sign * (call.distance ?? Math.round(run.canvas.height * SLIDE_SHARE))
@@ -98,11 +98,11 @@ export function slide(run: AnimationRun, call: CallOf<'slideIn'> | CallOf<'slide
   const duration = Math.min(length, Math.max(length / 2, SHORTEST_FADE_FRAMES / run.canvas.fps))
   const { node, at } = call
   const ending = at === undefined ? undefined : at + length - duration
-  if (isEntrance) fade(run, { recipe: 'fadeIn', node, at, duration })
-  else fade(run, { recipe: 'fadeOut', node, at: ending, duration })
+  if (isEntrance) fadeNode(run, { recipe: 'fadeIn', node, at, duration })
+  else fadeNode(run, { recipe: 'fadeOut', node, at: ending, duration })
 }
 
-export function pop(run: AnimationRun, call: CallOf<'pop'>): void {
+export function popNode(run: AnimationRun, call: CallOf<'pop'>): void {
   const { node, at, duration = defaultSeconds('pop') } = call
   const grow = ({ item }: SceneLayer) => {
     const { start, end } = callWindow(run, call, item)
@@ -125,7 +125,7 @@ export function pop(run: AnimationRun, call: CallOf<'pop'>): void {
     const texts = drawnLayers(run, node).filter((entry) => entry !== layer && entry.item.type === 'text')
     if (reflows) texts.forEach(grow)
   }
-  fade(run, { recipe: 'fadeIn', node, at, duration: duration * POP_FADE_SHARE })
+  fadeNode(run, { recipe: 'fadeIn', node, at, duration: duration * POP_FADE_SHARE })
 }
 
 export function drawOn(run: AnimationRun, call: CallOf<'drawOn'>): void {
@@ -136,7 +136,7 @@ export function drawOn(run: AnimationRun, call: CallOf<'drawOn'>): void {
   addMove(run, item, 'trimPathEnd', callWindow(run, call, item), [0, 100])
 }
 
-export function typewriter(run: AnimationRun, call: CallOf<'typewriter'>): void {
+export function typeNode(run: AnimationRun, call: CallOf<'typewriter'>): void {
   const layer = layerOf(run, call)
   const { start, end } = callWindow(run, call, layer.item)
   const letters = Math.max(1, [...(layer.item.text ?? '')].length)

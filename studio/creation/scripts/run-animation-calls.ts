@@ -24,7 +24,7 @@ import {
   layerOf,
   setKeyframes,
 } from './keyframe-calls'
-import { accent, drawOn, fade, pop, slide, typewriter, zoomIn } from './look-calls'
+import { accent, drawOn, fadeNode, popNode, slideNode, typeNode, zoomIn } from './look-calls'
 import { moveAlong } from './path-calls'
 import { applyPreset } from './preset-calls'
 
@@ -33,13 +33,13 @@ type Handlers = { [Recipe in PlanCall['recipe']]: (run: AnimationRun, call: Call
 const DEFAULT_STEP_SECONDS = 1
 
 const HANDLERS: Handlers = {
-  fadeIn: fade,
-  fadeOut: fade,
-  slideIn: slide,
-  slideOut: slide,
-  pop,
+  fadeIn: fadeNode,
+  fadeOut: fadeNode,
+  slideIn: slideNode,
+  slideOut: slideNode,
+  pop: popNode,
   drawOn,
-  typewriter,
+  typewriter: typeNode,
   highlight: markBox,
   underline: markBox,
   click: clickTarget,

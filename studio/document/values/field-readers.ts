@@ -77,7 +77,7 @@ export function numbersOfProperties<Key extends string>(...keys: Key[]): Record<
   return Object.fromEntries(keys.map((key) => [key, numberOfProperty(key)])) as Record<Key, Reader<number>>
 }
 
-/** So many numbers. */
+/** A list of exactly so many numbers. */
 export function numbersOf<Tuple extends number[]>(length: Tuple['length']): Reader<Tuple> {
   return (value) =>
     Array.isArray(value) && value.length === length && value.every(isNumber) ? (value as Tuple) : undefined

@@ -104,7 +104,7 @@ export function applyFillPreset(item: ShapeItem, preset: FillPreset): ShapeItem 
   })
 }
 
-/** From a colour to its shade. */
+/** From a colour to a darker one. */
 export function defaultGradientStops(color: string): GradientStop[] {
   const [red, green, blue, alpha] = parseHexColor(color) ?? ([0, 0, 0, 1] satisfies RgbaUnit)
   const shade = formatHexColor([red * 0.45, green * 0.45, blue * 0.45, alpha])

@@ -64,7 +64,7 @@ export function handBondsToPiecesLeft(removed: readonly TimelineItem[]): void {
   changeTriggers((trigger) => patchRecord(trigger, { itemId: follow(trigger.itemId) }))
 }
 
-/** Of all markers. */
+/** Changes the triggers of all markers. */
 export function changeTriggers(change: (trigger: MarkerTrigger) => MarkerTrigger): void {
   const { markers, setMarkers } = MarkersStore.getState()
   const next = markers.map((marker) => patchRecord(marker, { triggers: changeList(marker.triggers, change) }))

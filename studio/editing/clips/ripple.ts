@@ -409,7 +409,7 @@ export function closeGap(trackId: string, frame: number): Outcome {
   return gap ? closeGapRanges(trackId, [gap]) : { ok: false, reason: 'no-gap' }
 }
 
-/** The same for several, or parts of them. */
+/** Closes several gaps of a track, or parts of them. */
 export function closeGapRanges(
   trackId: string,
   ranges: readonly FrameRange[],

@@ -32,7 +32,7 @@ export function playedSource(item: TimelineItem, fps: number): { start: number; 
   return { start: Math.min(sourceStart, ...frames), end: Math.max(sourceEnd, ...frames) }
 }
 
-/** The same with what a trim may bring back. */
+/** The frames of source that a clip can play, with what a trim may bring back. */
 export function wholeSource(item: TimelineItem, fps: number): { start: number; end: number } {
   return { start: 0, end: Math.max(item.sourceDuration ?? 0, playedSource(item, fps).end) }
 }

@@ -141,7 +141,7 @@ export function planScalarAutoKeyframe(
     : { handled: false }
 }
 
-/** The same plan as a finished operation. */
+/** The key to add or change for a new value; undefined where none is due. */
 export function autoKeyframeOperation(
   item: TimelineItem,
   keyframes: ItemKeyframes | undefined,

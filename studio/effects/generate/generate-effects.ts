@@ -3,7 +3,7 @@ import { audioSpectrum, audioWaveform } from './audio-visuals'
 import { beam } from './beam'
 import { cellPattern } from './cell-pattern'
 import { fractalNoise } from './fractal-noise'
-import { fourColorGradient, gradientRamp } from './gradients'
+import { fourColorGradient, gradientRampEffect } from './gradients'
 import { checkerboard, grid } from './grids'
 import { lensFlare } from './lens-flare'
 import { lightning } from './lightning'
@@ -11,7 +11,7 @@ import { radioWaves } from './radio-waves'
 import { writeOn } from './write-on'
 
 export const GENERATE_EFFECTS: readonly GpuEffectDefinition[] = [
-  gradientRamp,
+  gradientRampEffect,
   fourColorGradient,
   checkerboard,
   grid,

@@ -2,7 +2,7 @@ import { packedEffect } from '../packed-effect'
 import { colorParam, numberParam, selectParam } from '../param-specs'
 import { blendParam, GENERATE_WGSL, positionParam } from './generator'
 
-export const gradientRamp = packedEffect({
+export const gradientRampEffect = packedEffect({
   id: 'gpu-gradient-ramp',
   name: 'Gradient Ramp',
   category: 'generate',

@@ -20,7 +20,7 @@ export async function editTimeline(call: CapabilityCall, context: HandlerContext
   })
 }
 
-/** By their ids later calls change them. */
+/** Names the transitions that came along, so that later calls can change them. */
 function withNewTransitions(result: ToolResult, idsBefore: readonly string[]): ToolResult {
   const transitions = TransitionsStore.getState()
     .transitions.filter(({ id }) => !idsBefore.includes(id))

@@ -8,10 +8,10 @@ import {
   nonAdditiveDissolve,
   smoothCut,
 } from './looks/dissolves'
-import { chromatic, glitch, liquidDistort } from './looks/distortions'
+import { chromatic, glitchCut, liquidDistort } from './looks/distortions'
 import { filmGateSlip, lightLeakBurn, sparkles } from './looks/light'
-import { lensWarpZoom, radialBlur, zoomThrough } from './looks/motion'
-import { clockWipe, fade, flip, iris, pixelate, slide, wipe } from './looks/plain'
+import { lensWarpZoom, radialBlurCut, zoomThrough } from './looks/motion'
+import { clockWipe, fade, flip, iris, pixelateCut, slide, wipe } from './looks/plain'
 import { gravityDrop, gridDissolve, pageBurn, staggeredBlocks } from './looks/tiles'
 
 /** The built-in looks of the GPU by id, in the order in which lists show them. */
@@ -24,10 +24,10 @@ export const transitionShaders: ReadonlyMap<string, TransitionShaderRecord> = ne
     nonAdditiveDissolve,
     smoothCut,
     sparkles,
-    glitch,
-    pixelate,
+    glitchCut,
+    pixelateCut,
     chromatic,
-    radialBlur,
+    radialBlurCut,
     fade,
     wipe,
     slide,

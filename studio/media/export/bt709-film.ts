@@ -108,7 +108,7 @@ function makeConversion(matrix: string, isFullRange: boolean): Conversion {
   }
 }
 
-/** Only their green differs. */
+/** European primaries differ from BT.709 in their green alone. */
 function fromEuropean(pixels: ImageData): ImageData {
   const { data, width, height } = pixels
   const changed = new ImageData(data.slice(), width, height)

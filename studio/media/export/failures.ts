@@ -8,7 +8,7 @@ export function exportFailure(error: unknown): unknown {
   return new TextError(newReason(FULL_DISK), { cause: error })
 }
 
-/** Also of a worker. */
+/** Workers pass on the key alone, not the browser's error. */
 export function endedOnFullDisk(error: unknown): boolean {
   return error instanceof TextError && error.key === FULL_DISK
 }

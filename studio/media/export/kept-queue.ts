@@ -70,7 +70,7 @@ function saveQueue(): void {
   inTurn('The render queue could not be saved', () => withWorkspaceLock('export-queue', writeQueue))
 }
 
-/** With the lock of the queue. */
+/** Only while the queue's lock is held. */
 async function writeQueue(): Promise<void> {
   const { jobs } = RenderQueueStore.getState()
   const scope = currentWorkspaceScope()

@@ -140,7 +140,7 @@ export const filmstripService = {
     }
   },
 
-  /** Their pictures in storage have changed. */
+  /** Reads frames again whose pictures in storage have changed. */
   async refreshFrames(mediaId: string, indices: readonly number[]): Promise<void> {
     const medium = mediumOf(mediaId)
     const wanted = sortedIndices(indices.filter((index) => Number.isInteger(index) && index >= 0))

@@ -87,7 +87,7 @@ export class ScratchOutputFile {
     return scopedWritableStream(file, this.scope)
   }
 
-  /** Also once the job's own scope has closed. */
+  /** Another scope removes it once the job's own has closed. */
   async remove(jobId: string, scope: StorageScope = this.scope): Promise<void> {
     if (this.owned?.path !== ScratchOutputFile.pathOf(jobId)) return
     const { path, file } = this.owned

@@ -25,7 +25,7 @@ export async function frameLook({ stack, steps, background }: FrameToCompose): P
   return looks.join('\n')
 }
 
-/** The same for one layer. */
+/** How one layer looks; null where that can't be told. */
 export async function stepLook(step: FrameStep, stack: LayerStack): Promise<string | null> {
   if (step.type !== 'item' || step.readsBelow || step.blendMode === 'dancing-dissolve') return null
   const { type } = step.item

@@ -191,7 +191,7 @@ export async function drawPlainLayer(target: Canvas2D, step: FrameStep, stack: L
   await stack.rctx.renderItem(target, item, transform, renderFrame, stack.rctx)
 }
 
-/** So does a group for the layers inside it. */
+/** A group needs the picture below it when a layer inside does. */
 function readsPictureBelow(item: TimelineItem, groups: DrawingGroups | null, stack: LayerStack): boolean {
   if (item.scene?.backgroundInput === 'composition') return true
   const layers = (drawsAsOne(item) && groups?.layersOf(item.id)) || []

@@ -11,7 +11,7 @@ export const LIGHT_OF_CODE = Float32Array.from(
   { length: 256 },
   (_, code) => srgbToLinear(code / 255) * BRIGHTEST,
 )
-/** And back, in steps of 1/256 of a code. */
+/** The code of each light, in steps of 1/256. */
 export const CODE_OF_LIGHT = Uint16Array.from({ length: BRIGHTEST + 1 }, (_, light) =>
   Math.round(linearToSrgb(light / BRIGHTEST) * 255 * 256),
 )

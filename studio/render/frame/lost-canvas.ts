@@ -29,7 +29,7 @@ export async function untilCanvasesHold(
 ): Promise<void> {
   const end = performance.now() + LONGEST_WAIT_MS
   do {
-    // Those made in the meantime stay blank.
+    // Canvases made while the context was lost stay blank.
     pool.dispose()
     if (holdsPicture(context, pool)) return
     await new Promise((resolve) => setTimeout(resolve, PROBE_MS))

@@ -21,7 +21,7 @@ export function resultTexture(
   return texture
 }
 
-/** The same as premultiplied linear light. */
+/** A layer's picture as premultiplied linear light. */
 export function resultLight(result: LayerResult, rctx: RenderContext): GPUTexture {
   const { gpu, canvasSettings: canvas } = rctx
   const pool = gpu.ensureTexturePool()

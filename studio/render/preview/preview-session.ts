@@ -187,7 +187,7 @@ export class PreviewSession {
     const timeline = drawnTimeline()
     const playhead = PlaybackStore.getState()
     const frame = shownFrameOf(playhead)
-    // It is told when they are there.
+    // The session is told once the media are there.
     if (openTimelineMedia(timeline, frame)) return
     const mode = interactionModeOf(playhead)
     const previous = this.latest

@@ -33,7 +33,7 @@ const CREASE_COSINE = 0.86
 const NOTICEABLE = 0.98
 /** Of a bevel's width: so far it could go on without a fold, as walls that just touch have no front between them. */
 const CLEAR = 1.01
-/** That an outline is parted into. */
+/** An outline is parted into no more than these. */
 const MOST_WALLS = 2000
 /** Of the room between walls; a bevel that still folds is as wide everywhere. */
 const LEAST_SHARE = 0.3

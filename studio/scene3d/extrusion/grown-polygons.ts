@@ -69,7 +69,7 @@ function lastingRings([edge, ...holes]: PathsD, px: number, keepsGaps: boolean):
   const last = (ring: PathD, isEaten: boolean): PathsD => {
     const { left, top, right, bottom } = getBoundsPathsD([ring])
     if (isEaten && Math.min(right - left, bottom - top) <= 2 * Math.abs(px)) return []
-    // One of two points is as thin as a line.
+    // A ring of two points has no area in which a gap could close.
     if (keepsGaps || ring.length < 3) return [ring]
     const lasting = withoutClosedGaps(ring, px)
     return lasting.length < 3 ? [] : [lasting]

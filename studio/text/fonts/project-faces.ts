@@ -181,7 +181,7 @@ function weightRange({ weight }: ImportedFontRecord): string {
   return weight.min === weight.max ? String(weight.min) : `${weight.min} ${weight.max}`
 }
 
-/** Those that fit, else all. */
+/** The values that fit, or all where none does. */
 export function preferred<Value>(
   values: readonly Value[],
   fits: (value: Value) => boolean,

@@ -90,7 +90,7 @@ export function removeWordsFromItems(
   return removeRanges('REMOVE_WORDS', [...rangesByItemId.keys()], ({ id }) => rangesByItemId.get(id) ?? [])
 }
 
-/** The same with ranges of the timeline. */
+/** Removes ranges of the timeline from these clips. */
 export function removeRangesFromItems(
   itemIds: readonly string[],
   ranges: readonly FrameRange[],

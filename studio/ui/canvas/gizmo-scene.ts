@@ -38,7 +38,7 @@ function readGizmoScene(frame: number): GizmoScene | null {
   return { compositionKey, viewport, scene, camera: cameraOfView(viewport, canvas) ?? scene.camera, frame }
 }
 
-/** The same for a view. */
+/** The scene for a component, which is drawn again when it changes. */
 export function useGizmoScene(frame: number): GizmoScene | null {
   const items = useStore(ItemsStore, (state) => state.items)
   const tracks = useStore(ItemsStore, (state) => state.tracks)

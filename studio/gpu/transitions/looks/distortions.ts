@@ -1,7 +1,7 @@
 import { defineLook } from '../look-record'
 import { transitionParamResolvers } from '../transition-values'
 
-export const glitch = defineLook({
+export const glitchCut = defineLook({
   id: 'glitch',
   name: 'Glitch',
   category: 'custom',

@@ -2,7 +2,7 @@ import { defineLook } from '../look-record'
 import { TRANSITION_WGSL } from '../tile-grid'
 import { transitionParamResolvers, transitionProgressEasing } from '../transition-values'
 
-export const radialBlur = defineLook({
+export const radialBlurCut = defineLook({
   id: 'radialBlur',
   name: 'Radial Blur',
   category: 'custom',

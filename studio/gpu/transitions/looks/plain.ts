@@ -120,7 +120,7 @@ export const iris = defineLook({
 `,
 })
 
-export const pixelate = defineLook({
+export const pixelateCut = defineLook({
   id: 'pixelate',
   name: 'Pixelate',
   category: 'custom',

@@ -37,7 +37,7 @@ export function useGradeNumber({ itemId, entry }: GradeEffect, param: string): n
   return Number(live ?? storedValue(entry, param))
 }
 
-/** The same, read once. */
+/** That number now, for code that draws nothing. */
 export function readGradeNumber({ itemId, entry }: GradeEffect, param: string): number {
   return Number(liveValueOf(itemId, propertyOf(entry, param)) ?? storedValue(entry, param))
 }

@@ -56,7 +56,7 @@ const VIEW_HOTKEYS = {
   FIT_TIMELINE: () => motionScale.showWhole(motionScale.store.getState().contentFrameMax + 1),
 }
 
-/** Here copies get tracks of their own. */
+/** In this panel copies of layers get tracks of their own. */
 const LAYER_HOTKEYS = {
   DUPLICATE: () => duplicateLayers(SelectionStore.getState().selectedItemIds),
   PASTE: () => pasteLayers(PlaybackStore.getState().currentFrame),

@@ -23,7 +23,7 @@ export function catchFileDrops(
   return () => stop.abort()
 }
 
-/** It takes files by itself. */
+/** A file field takes dropped files by itself. */
 function isFileChooser(target: EventTarget | null): boolean {
   return target instanceof Element && target.matches('input[type="file"]')
 }

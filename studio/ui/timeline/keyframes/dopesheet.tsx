@@ -88,7 +88,7 @@ function GroupRow({ group, shown, isExpanded }: GroupRowProps) {
               className="quobrix-key"
               data-shape="group"
               data-selected={ids.every((id) => selectedIds.has(id)) || undefined}
-              // It goes with the first of its keys.
+              // The dot of a group is laid out as the first of its keys.
               data-dopesheet-frame={frame}
               data-motion-group-keyframe-id={ids[0]}
               aria-label={`${group.label}, ${frame}`}

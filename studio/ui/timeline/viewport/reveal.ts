@@ -28,7 +28,7 @@ export function onNewSelectedClips(
   })
 }
 
-/** Also one that is drawn only now. */
+/** A frame later, as the track may be a new one. */
 export function revealTrack(trackId: string): void {
   requestAnimationFrame(() => scrollTrackIntoView(document.querySelector(TRACK_SECTIONS), trackId))
 }
