@@ -9,12 +9,11 @@ export function newId(): string {
  */
 export function idRenewal(): (id: string) => string {
   const renewed = new Map<string, string>()
-  let first = ''
   return (id) => {
     const known = renewed.get(id)
     if (known !== undefined) return known
-    first ||= newId()
-    const next = renewed.size === 0 ? first : `${first}-${renewed.size}`
+    const [first] = renewed.values()
+    const next = first === undefined ? newId() : `${first}-${renewed.size}`
     renewed.set(id, next)
     return next
   }

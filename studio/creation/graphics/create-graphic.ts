@@ -15,6 +15,7 @@ import { runAgentEdit } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 import { workingCanvas } from '@/executor/edits/families'
 import { checkFreeSpan } from '@/executor/edits/layer-placement'
+import { refusingErrors } from '@/executor/edits/refusals'
 import { applySourceEdit } from '@/executor/edits/source/insert-media'
 import { checkPlacementImpact, resolvePlacementTrack } from '@/executor/edits/source/placement'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
@@ -159,11 +160,7 @@ function placementOf({ clips, tracks }: Planned, { hasLength, maxFrame }: Workin
 
 function valuesOf(source: GraphicSource, given: GraphicValues): GraphicValues {
   if (source.kind === 'lottie') return given
-  try {
-    return resolveGraphicValues(source.controls, given)
-  } catch (error) {
-    return refuseInvalid((error as Error).message)
-  }
+  return refusingErrors(() => resolveGraphicValues(source.controls, given))
 }
 
 /** Empty, with what is planned as its storyboard. */

@@ -16,6 +16,7 @@ import { refuseInvalid } from '@/executor/core/errors'
 import { clipName } from '@/executor/edits/edit-targets'
 import { workingCanvas } from '@/executor/edits/families'
 import { checkLayerPlacement } from '@/executor/edits/layer-placement'
+import { refusingErrors } from '@/executor/edits/refusals'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { validateGeneratedLottie } from './generated-lottie'
 import { sceneFields, sceneLengthIn } from './graphic-clips'
@@ -48,12 +49,7 @@ export async function planReviseGraphic(
   const given = await requestedSource(request, call.scope.projectId, context)
   const nextOf = (current: GraphicSource) => {
     if (given) return given
-    if (!sourceEdits) return current
-    try {
-      return applyGraphicSourceEdits(current, sourceEdits)
-    } catch (error) {
-      return refuseInvalid((error as Error).message)
-    }
+    return sourceEdits ? refusingErrors(() => applyGraphicSourceEdits(current, sourceEdits)) : current
   }
   const revision =
     clip.type === 'graphic'

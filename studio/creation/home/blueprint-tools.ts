@@ -1,8 +1,10 @@
 import type { OrganizationOperation } from '@quobrix/agent-core/operations/library'
+import { newId } from '@/base/ids'
 import { pendingCreationRequest } from '@/conversation/requests/pending-request'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import { openPlan } from '@/executor/edits/organize-assets'
+import { refusingErrors } from '@/executor/edits/refusals'
 import type { ToolPlan } from '@/executor/records'
 import { BlueprintStore, buildBlueprint } from './blueprints'
 
@@ -73,12 +75,10 @@ function blueprintOfProject(name: string, description: string | undefined, proje
   if (!canvas) return refuseInvalid('Wait for the project to load.')
   const started = pendingCreationRequest()
   const request = started?.projectId === projectId ? started.request : null
-  try {
-    const id = crypto.randomUUID()
-    return buildBlueprint({ id, name, description, request, plan, canvas, at: Date.now() })
-  } catch (error) {
-    return refuseInvalid((error as Error).message)
-  }
+  const id = newId()
+  return refusingErrors(() =>
+    buildBlueprint({ id, name, description, request, plan, canvas, at: Date.now() }),
+  )
 }
 
 function failed(name: string, what: 'saved to' | 'deleted from'): never {

@@ -13,7 +13,8 @@ import { followsItsClip } from './cuts'
 import { collectLinkedTargets } from './edit-limits'
 import { freeShift } from './free-space'
 import { idsOf } from './item-ids'
-import { acceptsItemType, isSyncLocked } from './placement'
+import { acceptsItemType } from './placement'
+import { rippleTrackIds } from './ripple'
 
 /**
  * Moves a clip; its linked companions follow by the same frames on their own tracks. Where something is in the way, all
@@ -63,25 +64,15 @@ export function moveItem(
 
 /** Exactly the given moves: the linked companions must be among them. */
 export function moveItems(moves: readonly ItemMove[]): Outcome {
-  const refusal = movesRefusal(moves)
-  if (refusal) return refusal
-  runHistoryCommand('MOVE_ITEMS', () => applyMoves(moves), { count: moves.length })
-  return { ok: true }
+  return runMoves(moves, () => applyMoves(moves))
 }
 
 /** The same where clips change places: the lines of subtitles stay with the shots that they are heard over. */
 export function reorderItems(moves: readonly ItemMove[]): Outcome {
-  const refusal = movesRefusal(moves)
-  if (refusal) return refusal
-  runHistoryCommand(
-    'MOVE_ITEMS',
-    () => {
-      moveLinesAlong(moves)
-      applyMoves(moves)
-    },
-    { count: moves.length },
-  )
-  return { ok: true }
+  return runMoves(moves, () => {
+    moveLinesAlong(moves)
+    applyMoves(moves)
+  })
 }
 
 /** The same with a new list of tracks. */
@@ -114,6 +105,13 @@ export function duplicateItems(
   return runHistoryCommand('DUPLICATE_ITEMS', () => addCopies(takeClips(ids), [...placeOf.values()]), { ids })
 }
 
+function runMoves(moves: readonly ItemMove[], write: () => void): Outcome {
+  const refusal = movesRefusal(moves)
+  if (refusal) return refusal
+  runHistoryCommand('MOVE_ITEMS', write, { count: moves.length })
+  return { ok: true }
+}
+
 /** Linked companions hold back only what would fall out of step with them. */
 function movesRefusal(moves: readonly ItemMove[]): Refusal | undefined {
   const { itemById } = ItemsStore.getState()
@@ -123,16 +121,15 @@ function movesRefusal(moves: readonly ItemMove[]): Refusal | undefined {
 }
 
 function moveLinesAlong(moves: readonly ItemMove[]): void {
-  const { itemById, itemsByTrackId, tracks, _updateItems } = ItemsStore.getState()
+  const { itemById, itemsByTrackId, _updateItems } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const shots = moves.flatMap(({ id, from }) => {
     const clip = itemById.get(id)
     return clip && clip.type !== 'audio' ? [{ clip, seconds: (from - clip.from) / fps }] : []
   })
   const moved = new Set(idsOf(moves))
-  const captions = tracks
-    .filter((track) => isSyncLocked(track) && !isTrackLocked(track.id))
-    .flatMap(({ id }) => itemsByTrackId.get(id) ?? [])
+  const captions = rippleTrackIds([])
+    .flatMap((trackId) => itemsByTrackId.get(trackId) ?? [])
     .filter((item) => item.type === 'subtitle')
     .filter((item) => !moved.has(item.id) && !followsItsClip(item))
   _updateItems(
