@@ -1,5 +1,5 @@
 import { closeBrowser } from '@/headless/lib/browser-close'
-import { chromeLaunchArgs, launchChrome } from '@/headless/lib/page-session'
+import { chromeArgsOfEnvironment, launchChrome } from '@/headless/lib/page-session'
 import type { Browser } from '@/headless/records'
 import type { WarmBrowser } from './settings'
 
@@ -15,7 +15,7 @@ export function warmChrome(): WarmBrowser {
       const browser = await running()
       if (browser?.isConnected()) return browser
       if (isClosed) throw new Error('The browser has been closed.')
-      launch = launchChrome({ args: chromeLaunchArgs() })
+      launch = launchChrome({ args: chromeArgsOfEnvironment() })
       return launch
     },
     async close() {

@@ -6,7 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, bench } from 'vitest'
 import { closeBrowser } from '@/headless/lib/browser-close'
 import { startHarness } from '@/headless/lib/engine-input'
-import { chromeLaunchArgs, launchChrome, openHarnessPage } from '@/headless/lib/page-session'
+import { chromeArgsOfEnvironment, launchChrome, openHarnessPage } from '@/headless/lib/page-session'
 import { QUOBRIX_PROGRAM } from '@/headless/paths'
 import type { EngineRenderSettings } from '@/headless/records'
 
@@ -29,7 +29,7 @@ const SETTINGS: EngineRenderSettings = {
 process.env.QUOBRIX_STUDIO_SOFTWARE_GPU = '1'
 const runtimeFolder = mkdtempSync(join(tmpdir(), 'quobrix-bench-'))
 const harness = await startHarness({})
-const start = () => launchChrome({ args: chromeLaunchArgs() })
+const start = () => launchChrome({ args: chromeArgsOfEnvironment() })
 const browser = await start()
 const open = () => openHarnessPage(browser, harness)
 

@@ -5,7 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { killProcess } from '@/headless/lib/browser-close'
 import { type ChromeBinary, findChrome } from '@/headless/lib/chrome-binary'
 import { programEnvironment } from '@/headless/lib/outside-programs'
-import { chromeLaunchArgs } from '@/headless/lib/page-session'
+import { chromeArgsOfEnvironment } from '@/headless/lib/page-session'
 import { type DevTools, speakDevTools } from './devtools'
 
 export interface BrowserProcess extends DevTools {
@@ -110,7 +110,12 @@ function launch({ path, env }: ChromeBinary, profile: string, args: readonly str
 }
 
 function ownFlags(profile: string): string[] {
-  const flags = [...chromeLaunchArgs(), ...QUIET_START, ...WORK_IN_BACKGROUND, `--user-data-dir=${profile}`]
+  const flags = [
+    ...chromeArgsOfEnvironment(),
+    ...QUIET_START,
+    ...WORK_IN_BACKGROUND,
+    `--user-data-dir=${profile}`,
+  ]
   // The browser refuses to isolate its pages as root.
   return process.getuid?.() === 0 ? [...flags, '--no-sandbox'] : flags
 }

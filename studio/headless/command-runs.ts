@@ -3,7 +3,7 @@ import type { SourceSeconds } from '@quobrix/agent-core/fields'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { capabilityNames, effectOf } from '@quobrix/agent-core/tools/names'
 import type { Project } from '@/document/records'
-import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
+import { type EngineCall, type MethodAnswer, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
 import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject } from './files'
 import { importFile } from './imports'
@@ -42,7 +42,7 @@ import { voiceoverTask } from './voiceover'
 
 /** A call of the harness page, or a task that runs the whole command. */
 type EngineRun =
-  | (EngineRequest & { method: string })
+  | (EngineCall & { method: string })
   | {
       task(): Promise<object>
       /** Whether it may run while an engine service is named. */
@@ -105,10 +105,10 @@ export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>(
 ])
 
 /** What the developer commands send to their method of the harness page, by the name of the command. */
-export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequest> = new Map([
+export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineCall> = new Map([
   [
     'project create',
-    ({ options }: ParsedCommand): EngineRequest => {
+    ({ options }: ParsedCommand): EngineCall => {
       const [width, height] = presetSize(optionalText(options, 'preset'))
       const name = optionalText(options, 'name') ?? 'Untitled'
       const fps = numberOption(options, 'fps', 30)
@@ -133,7 +133,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
         finish: async (project) =>
           out === undefined
             ? { project }
-            : { out: await writeProject(out, project as Answer & Project, file), id: project.id },
+            : { out: await writeProject(out, project as MethodAnswer & Project, file), id: project.id },
       }
     },
   ],
@@ -264,10 +264,10 @@ const SERVED_TOOLS: ReadonlyMap<string, string> = new Map([
   ['place_audio', 'placeAudio'],
 ])
 
-function toolCall({ options, positional }: ParsedCommand): EngineRequest {
+function toolCall({ options, positional }: ParsedCommand): EngineCall {
   const name = required(positional, 'tool')
   const tool = capabilityNames.find((known) => known === name)
-  const given = readJson(required(positional, 'args'), 'Arguments') as Answer & { target?: SoundTarget }
+  const given = readJson(required(positional, 'args'), 'Arguments') as MethodAnswer & { target?: SoundTarget }
   const projectFile = required(options, 'project')
   const project = readProject(projectFile)
   const place = { project, projectFile, options }
@@ -294,7 +294,7 @@ function toolCall({ options, positional }: ParsedCommand): EngineRequest {
   }
 }
 
-function toolReport({ ok: _, project: __, ...report }: Answer): object {
+function toolReport({ ok: _, project: __, ...report }: MethodAnswer): object {
   return report
 }
 
@@ -337,7 +337,7 @@ async function transcribe({ args, options }: VerbCall): Promise<object> {
   return transcribeMedia(options, assetId, { force: refresh, range })
 }
 
-function docsTopic(args: VerbCall['args'], { tool }: VerbCall['routed'], options: Options): Answer {
+function docsTopic(args: VerbCall['args'], { tool }: VerbCall['routed'], options: Options): MethodAnswer {
   if (options.property !== undefined) return { property: required(options, 'property') }
   if (options.tool !== undefined) return { tool: required(options, 'tool') }
   return tool === 'list_caption_styles' ? { captions: true } : { type: args.itemType }
@@ -367,7 +367,7 @@ function engineArgs({ expectedRevision: _, ...args }: { expectedRevision?: unkno
   return withoutGaps(args)
 }
 
-function frameOfProject({ options, positional }: ParsedCommand): Answer {
+function frameOfProject({ options, positional }: ParsedCommand): MethodAnswer {
   const place = { frame: numberOption(options, 'frame'), atSeconds: numberOption(options, 'at') }
   return projectRequest(layoutRequestSchema, readProject(required(positional, 'project')), place)
 }

@@ -9,7 +9,7 @@ import { ContractValidationError } from './lib/contract'
 import { engineFailure, engineMessage, inlineJson, type Options, type ParsedCommand } from './lib/engine-cli'
 import { engineInput, projectOf, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
-import { CutOffError, chromeLaunchArgs, sharedBrowser, withHarnessPage } from './lib/page-session'
+import { CutOffError, chromeArgsOfEnvironment, sharedBrowser, withHarnessPage } from './lib/page-session'
 import { projectMattes } from './lib/vision-results'
 import { withProjectIds } from './lib/whole-ids'
 import { findWorkspace, type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
@@ -19,19 +19,19 @@ import { withWarmPage } from './warm-page'
 type CallInput = Readonly<Record<string, unknown>>
 
 /** What a method of the harness page answers, its refusals taken out. */
-export type Answer = Readonly<Record<string, unknown>>
+export type MethodAnswer = Readonly<Record<string, unknown>>
 
-export interface EngineRequest {
+export interface EngineCall {
   /** In place of the method that the command has. */
   method?: string
   input: CallInput
   /** Makes the printed fields of the answer, and may write files; without it the answer is printed as it comes. */
-  finish?(answer: Answer): object | Promise<object>
+  finish?(answer: MethodAnswer): object | Promise<object>
 }
 
 export async function runEngine(
   method: string,
-  { input, finish }: EngineRequest,
+  { input, finish }: EngineCall,
   parsed: ParsedCommand,
 ): Promise<object> {
   const answer = await engineCall(parsed.options, method, input, projectFileOf(parsed))
@@ -48,7 +48,7 @@ export async function engineCall(
   method: string,
   input: CallInput,
   projectFile?: string,
-): Promise<Answer> {
+): Promise<MethodAnswer> {
   const service = serviceUrl(options)
   const named = withWholeIds(input)
   const given = projectFile === undefined ? named : withFontFiles(named, projectFile, workspaceOf(options))
@@ -71,10 +71,10 @@ function withWholeIds(input: CallInput): CallInput {
 }
 
 /** A refusal becomes the command's failure. */
-export function checkedAnswer(answer: unknown): Answer {
+export function checkedAnswer(answer: unknown): MethodAnswer {
   const failure = engineFailure(answer)
   if (failure) throw failure
-  return answer as Answer
+  return answer as MethodAnswer
 }
 
 export function serviceUrl(options: Options): string | undefined {
@@ -175,7 +175,7 @@ export async function withLocalPage<T>(
 
   const { harnessUrl, route, mediaUrlOf, closeServers } = await startHarness({ ...pages, devUrl })
   const headless = options.head === undefined
-  const session = { harnessUrl, route, headless, launchArgs: chromeLaunchArgs() }
+  const session = { harnessUrl, route, headless, launchArgs: chromeArgsOfEnvironment() }
   try {
     return await withHarnessPage(session, (page) => operation(page, mediaUrlOf))
   } finally {

@@ -1,12 +1,12 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
-import type { EngineRequest } from './engine-calls'
+import type { EngineCall } from './engine-calls'
 import { readProject, writePng } from './files'
 import { CliError } from './lib/cli-error'
 import { frameRequestSchema } from './lib/contract'
 import { numberOption, type Options, type ParsedCommand, projectRequest } from './lib/engine-cli'
 import { required } from './project-edits'
 
-type LookRequest = EngineRequest & { method: string }
+type LookRequest = EngineCall & { method: string }
 
 const FRAME_OPTIONS = ['at', 'width', 'height']
 const REPORT_OPTIONS = ['no-contrast', 'no-probes']
@@ -61,7 +61,7 @@ function refuseOthers(options: Options, taken: readonly string[]): void {
 }
 
 /** The picture goes to `--out`; the other facts are printed. */
-function imageRequest(method: string, input: EngineRequest['input'], options: Options): LookRequest {
+function imageRequest(method: string, input: EngineCall['input'], options: Options): LookRequest {
   const out = required(options, 'out')
   return {
     method,

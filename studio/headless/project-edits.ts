@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import { type VideoKind, videoKindSchema } from '@quobrix/agent-core/fields'
 import { isMadeFrom, nextVersion } from '@/document/load/project-versions'
 import type { Project } from '@/document/records'
-import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
+import { type EngineCall, type MethodAnswer, serviceUrl } from './engine-calls'
 import { parseProject, readProject, readText, writeProject } from './files'
 import { CliError } from './lib/cli-error'
 import { inlineJson, type Options, projectOutput, soundTrack } from './lib/engine-cli'
@@ -76,8 +76,8 @@ function readIfProject(file: string): Project | undefined {
 export function projectEdit(
   options: Options,
   input: Readonly<Record<string, unknown>>,
-  summarize: (answer: Answer) => object = () => ({}),
-): Required<Pick<EngineRequest, 'input' | 'finish'>> {
+  summarize: (answer: MethodAnswer) => object = () => ({}),
+): Required<Pick<EngineCall, 'input' | 'finish'>> {
   const { project, write } = projectToEdit(options)
   return {
     input: { project, ...input },
@@ -89,7 +89,7 @@ export function projectEdit(
 }
 
 /** An edit that may make sounds, which go into the library. */
-export function soundEdit(options: Options, args: object): EngineRequest {
+export function soundEdit(options: Options, args: object): EngineCall {
   if (serviceUrl(options) === undefined) required(options, 'workspace')
   const { input, finish } = projectEdit(options, { args }, ({ summary, details, receipt }) => ({
     summary,

@@ -21,7 +21,7 @@ export type FailureCode =
   | 'service_unavailable'
   | 'checks_failed'
 
-export interface Refusal {
+export interface EngineRefusal {
   ok: false
   code: FailureCode
   /** A whole sentence for the person. */
@@ -53,25 +53,25 @@ export interface HarnessApi {
   createProject(settings: NewProject): Project
   /** The whole document, migrated and repaired as a load would. */
   normalizeProject(project: Project): Project
-  commitProject(input: ProjectInput): Promise<{ project: Project } | Refusal>
-  checkProject(input: ProjectInput): Promise<{ valid: boolean; [finding: string]: unknown } | Refusal>
-  editProject(input: ProjectInput & { ops: SentEdit[] }): Promise<EditAnswer | Refusal>
-  applyEdits(input: ProjectInput & { ops: SentEdit[] }): Promise<EditAnswer | Refusal>
-  describeSchema(topic: SchemaTopic): Promise<object | Refusal>
+  commitProject(input: ProjectInput): Promise<{ project: Project } | EngineRefusal>
+  checkProject(input: ProjectInput): Promise<{ valid: boolean; [finding: string]: unknown } | EngineRefusal>
+  editProject(input: ProjectInput & { ops: SentEdit[] }): Promise<EditAnswer | EngineRefusal>
+  applyEdits(input: ProjectInput & { ops: SentEdit[] }): Promise<EditAnswer | EngineRefusal>
+  describeSchema(topic: SchemaTopic): Promise<object | EngineRefusal>
 
   editShader(
     input: ProjectInput & { operations: unknown[]; summary?: string },
-  ): Promise<ReceiptAnswer | Refusal>
+  ): Promise<ReceiptAnswer | EngineRefusal>
   /** Null stops the graphic from reading that input. */
   setGraphicInputs(
     input: ProjectInput & { itemId: string } & Partial<
         Record<'matte' | 'track' | 'words' | 'beats', string | null>
       >,
-  ): Promise<ReceiptAnswer | Refusal>
+  ): Promise<ReceiptAnswer | EngineRefusal>
   /** Null gives the shapes their own fill again. */
   setHtmlPaint(
     input: ProjectInput & { itemIds: string[]; graphicItemId: string | null },
-  ): Promise<ReceiptAnswer | Refusal>
+  ): Promise<ReceiptAnswer | EngineRefusal>
   editorTool(
     input: ProjectInput & {
       tool: string
@@ -80,12 +80,12 @@ export interface HarnessApi {
       landmarks?: LandmarkFile[]
       workspaceFiles?: WorkspaceFile[]
     },
-  ): Promise<ToolAnswer | Refusal>
-  placeAudio(input: ProjectInput & { args: object }): Promise<ToolAnswer | Refusal>
-  fitMusic(input: ProjectInput & { args: object }): Promise<ToolAnswer | Refusal>
+  ): Promise<ToolAnswer | EngineRefusal>
+  placeAudio(input: ProjectInput & { args: object }): Promise<ToolAnswer | EngineRefusal>
+  fitMusic(input: ProjectInput & { args: object }): Promise<ToolAnswer | EngineRefusal>
   makeMusic(input: {
     args: object
-  }): Promise<{ summary: string; files: MadeFile[]; data: { music: unknown } } | Refusal>
+  }): Promise<{ summary: string; files: MadeFile[]; data: { music: unknown } } | EngineRefusal>
   runScript(
     input: ProjectInput & {
       source: string
@@ -102,11 +102,11 @@ export interface HarnessApi {
         motion?: string[]
         layout?: string[]
       }
-    | Refusal
+    | EngineRefusal
   >
   regenerateRecipe(
     input: ProjectInput & { recipeId: string; values?: object; kind?: VideoKind; source?: string },
-  ): Promise<RebuildAnswer | Refusal>
+  ): Promise<RebuildAnswer | EngineRefusal>
 
   composeTranscript(input: {
     mediaId: string
@@ -115,10 +115,10 @@ export interface HarnessApi {
     model?: string
     language?: string
     sourceRange?: SourceRange
-  }): Promise<{ transcript: TranscriptEnvelope; wordCount: number; segmentCount: number } | Refusal>
+  }): Promise<{ transcript: TranscriptEnvelope; wordCount: number; segmentCount: number } | EngineRefusal>
   addCaptions(
     input: ProjectInput & { itemIds: string[]; recipeId?: string },
-  ): Promise<{ project: Project; updatedClipCount: number } | Refusal>
+  ): Promise<{ project: Project; updatedClipCount: number } | EngineRefusal>
   cleanSpeech(
     input: ProjectInput & {
       itemIds: string[]
@@ -133,19 +133,19 @@ export interface HarnessApi {
         seconds: { before: number; after: number }
         itemIds: string[]
       }
-    | Refusal
+    | EngineRefusal
   >
-  describeVoices(input: object): Promise<object | Refusal>
+  describeVoices(input: object): Promise<object | EngineRefusal>
 
   projectSnapshot(
     input: ProjectInput & FrameChoice & { offset?: number; limit?: number },
-  ): Promise<{ text: string; layerCount: number; listed: number; nextOffset: number | null } | Refusal>
+  ): Promise<{ text: string; layerCount: number; listed: number; nextOffset: number | null } | EngineRefusal>
   frameImage(
     input: ProjectInput & FrameChoice & { width?: number; height?: number },
-  ): Promise<PictureAnswer | Refusal>
+  ): Promise<PictureAnswer | EngineRefusal>
   soloRender(
     input: ProjectInput & FrameChoice & { itemIds: string[]; padding?: number },
-  ): Promise<(PictureAnswer & { frame: number; renderedItemIds: string[]; crop: CropRect }) | Refusal>
+  ): Promise<(PictureAnswer & { frame: number; renderedItemIds: string[]; crop: CropRect }) | EngineRefusal>
   filmstrip(
     input: ProjectInput & {
       frames?: number[]
@@ -154,16 +154,16 @@ export interface HarnessApi {
       /** px. */
       cellSize?: number
     },
-  ): Promise<(PictureAnswer & { frames: number[]; columns: number; rows: number }) | Refusal>
+  ): Promise<(PictureAnswer & { frames: number[]; columns: number; rows: number }) | EngineRefusal>
   layoutReport(
     input: ProjectInput & { frame?: number; safeArea?: SafeArea; contrast?: boolean; probes?: boolean },
-  ): Promise<object | Refusal>
-  dumpLayout(input: ProjectInput & FrameChoice): Promise<object | Refusal>
+  ): Promise<object | EngineRefusal>
+  dumpLayout(input: ProjectInput & FrameChoice): Promise<object | EngineRefusal>
   /** Exactly one of the two references. */
   compareReference(
     input: ProjectInput &
       FrameChoice & { itemIds?: string[]; referenceUrl?: string; referenceItemId?: string },
-  ): Promise<object | Refusal>
+  ): Promise<object | EngineRefusal>
   /** For tests and benchmarks, which probe its pixels. */
   grabFrame(
     input: ProjectInput &
@@ -189,7 +189,7 @@ export interface HarnessApi {
   verifyProject(
     input: ProjectInput &
       Partial<FileEvidence> & { brief: VideoBrief; safeArea?: SafeArea; waivers?: Waiver[] },
-  ): Promise<CheckSummary | Refusal>
+  ): Promise<CheckSummary | EngineRefusal>
 
   renderProject(request: RenderRequest): Promise<RenderSummary>
   /** The stored mattes, fills and depth maps that pictures of the project need. */
@@ -203,7 +203,11 @@ export interface HarnessApi {
   /** Answers once the GPU has done its work so far, with a line on how far a render or check is. */
   awaitProgress(): Promise<string | null>
 
-  probeMedia(request: { url: string; fileName: string; mimeType?: string }): Promise<ProbedFile | Refusal>
+  probeMedia(request: {
+    url: string
+    fileName: string
+    mimeType?: string
+  }): Promise<ProbedFile | EngineRefusal>
   checkFontFile(request: {
     /** A data address. */
     url: string

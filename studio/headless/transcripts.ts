@@ -1,7 +1,7 @@
 import { removeFillers } from '@quobrix/agent-core/tools/speech'
 import type { Project } from '@/document/records'
 import type { SourceRange, TranscriptEnvelope } from '@/storage/records'
-import { type EngineRequest, engineCall, runEngine } from './engine-calls'
+import { type EngineCall, engineCall, runEngine } from './engine-calls'
 import { readJson } from './files'
 import { CliError } from './lib/cli-error'
 import { listOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
@@ -166,7 +166,7 @@ function transcriptSummary(assetId: string, { model, data }: TranscriptEnvelope)
 }
 
 /** What `speech clean` asks of the page; filler words are found in the stored transcripts. */
-function speechCleaning({ options }: ParsedCommand): EngineRequest {
+function speechCleaning({ options }: ParsedCommand): EngineCall {
   const itemIds = listOption(options, 'ids') ?? []
   if (itemIds.length === 0) throw new CliError('usage', 'Pass --ids <clip ids>.')
   const pause = numberOption(options, 'pauses')

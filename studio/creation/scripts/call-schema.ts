@@ -1,9 +1,9 @@
 import { easing, keyframeSpatial } from '@quobrix/agent-core/operations/keyframes'
+import { flag } from '@quobrix/agent-core/operations/shared-fields'
 import { z } from 'zod'
 import {
   basedOn,
   color,
-  flag,
   length,
   nodeId,
   order,

@@ -3,13 +3,13 @@ import { graphicControlsSchema } from '@quobrix/agent-core/graphics/controls'
 import { layerStyles } from '@quobrix/agent-core/operations/layer-styles'
 import { type Scene3DOperation, scene3DOperationSchema } from '@quobrix/agent-core/operations/scene-3d'
 import { shaderControlSchema, shaderInputSchema } from '@quobrix/agent-core/operations/shaders'
+import { flag } from '@quobrix/agent-core/operations/shared-fields'
 import { z } from 'zod'
 import { entryWhere } from '@/base/list-entries'
 import { callSchema } from './call-schema'
 import {
   basedOn,
   color,
-  flag,
   length,
   nodeId,
   order,

@@ -7,7 +7,7 @@ import type { BrowserContext, MediaEntry, SceneFiles } from '../records'
 import type { FileResolver } from './loopback-server'
 import { createMediaServer } from './media-server'
 import { type NamedFiles, nameFiles } from './named-files'
-import { collectMediaIds, type FrameRange } from './project-media'
+import { collectMediaIds, type OpenFrameRange } from './project-media'
 import { createHarnessServer, ensureHarnessReachable, type HarnessHandle, routedHarness } from './server'
 import { readVisionLandmarkFiles, resolveMatteFile } from './vision-results'
 import {
@@ -122,7 +122,7 @@ export function resolveProjectMedia(
   workspace: string,
   project: Project,
   mediaUrlOf: MediaUrlOf,
-  range?: FrameRange,
+  range?: OpenFrameRange,
 ): { media: MediaEntry[]; missing: string[]; mediaResolved: number; mediaTotal: number } {
   const ids = collectMediaIds(project, range)
   const { media, missing, resolved } = resolveMediaEntries(workspace, ids, mediaUrlOf)

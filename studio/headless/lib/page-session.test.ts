@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Browser, BrowserContext, Page } from '../records'
-import { CutOffError, chromeLaunchArgs, launchChrome, runInPage } from './page-session'
+import { CutOffError, chromeArgsOfEnvironment, launchChrome, runInPage } from './page-session'
 import { runForClient } from './progress'
 
 afterEach(() => {
@@ -10,12 +10,12 @@ afterEach(() => {
 it('starts the browser as the environment asks for it', () => {
   vi.stubEnv('QUOBRIX_STUDIO_CHROME_ARGS', ' --one  --two ')
   vi.stubEnv('QUOBRIX_STUDIO_SOFTWARE_GPU', 'true')
-  expect(chromeLaunchArgs().slice(-2)).toEqual(['--one', '--two'])
-  expect(chromeLaunchArgs()).not.toContain('--use-angle=swiftshader')
+  expect(chromeArgsOfEnvironment().slice(-2)).toEqual(['--one', '--two'])
+  expect(chromeArgsOfEnvironment()).not.toContain('--use-angle=swiftshader')
   vi.stubEnv('QUOBRIX_STUDIO_SOFTWARE_GPU', '1')
-  expect(chromeLaunchArgs()).toContain('--use-angle=swiftshader')
+  expect(chromeArgsOfEnvironment()).toContain('--use-angle=swiftshader')
   vi.stubEnv('QUOBRIX_STUDIO_CHROME_ARGS_REPLACE', '--a   --b')
-  expect(chromeLaunchArgs()).toEqual(['--a', '--b'])
+  expect(chromeArgsOfEnvironment()).toEqual(['--a', '--b'])
 })
 
 it('says what to do when no browser starts', async () => {

@@ -7,7 +7,7 @@ import type { Browser as LaunchedBrowser } from 'playwright-core'
 import type { Browser, BrowserContext, KillableProcess, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
-import { CANVASES_ON_PROCESSOR, chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
+import { CANVASES_ON_PROCESSOR, chromeLaunchArgs } from './chrome-flags'
 import { awaitStandstill, clientSignal, tellProgress } from './progress'
 import { makeScratchFolder, removeScratchFolder } from './scratch-folder'
 import { finishBeforeEnd, markUnfinished } from './unfinished-files'
@@ -145,12 +145,12 @@ function tell(source: string, text: string): void {
 }
 
 /** As the environment asks for them. */
-export function chromeLaunchArgs(): string[] {
+export function chromeArgsOfEnvironment(): string[] {
   const replacement = process.env.QUOBRIX_STUDIO_CHROME_ARGS_REPLACE
   if (replacement) return words(replacement)
   const softwareGpu = drawsInSoftware()
   return [
-    ...chromeArgsFor({ softwareGpu }),
+    ...chromeLaunchArgs({ softwareGpu }),
     ...(softwareGpu ? [CANVASES_ON_PROCESSOR] : []),
     ...words(process.env.QUOBRIX_STUDIO_CHROME_ARGS),
   ]

@@ -16,7 +16,7 @@ import { itemsShownBetween } from '@/media/export/export-composition'
 import { CliError } from './cli-error'
 
 /** Frames of the main timeline, the end exclusive; what is left out has no limit. */
-export interface FrameRange {
+export interface OpenFrameRange {
   inFrame?: number | null
   outFrame?: number | null
 }
@@ -50,7 +50,7 @@ export function storedTimelines({ timeline, metadata }: Project): StoredLists[] 
 }
 
 /** The media that a render needs, each once. Within a range, compositions count whole or not at all. */
-export function collectMediaIds(project: Project, range?: FrameRange): string[] {
+export function collectMediaIds(project: Project, range?: OpenFrameRange): string[] {
   const [main, ...compositions] = storedTimelines(project)
   if (!main) return []
   const compositionById = new Map(compositions.map((composition) => [composition.id, composition]))
@@ -117,7 +117,7 @@ function compositionsOf({ items, transitions }: StoredLists): string[] {
   return [...compositionsPlayedBy(items), ...joining.map(({ compositionId }) => compositionId)].filter(isId)
 }
 
-function itemsInRange({ items, transitions }: StoredLists, { inFrame, outFrame }: FrameRange) {
+function itemsInRange({ items, transitions }: StoredLists, { inFrame, outFrame }: OpenFrameRange) {
   return itemsShownBetween(items, transitions, inFrame ?? 0, outFrame ?? Number.POSITIVE_INFINITY)
 }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { Project } from '@/document/records'
 import { startHarness } from './engine-input'
-import { chromeLaunchArgs, withHarnessPage } from './page-session'
+import { chromeArgsOfEnvironment, withHarnessPage } from './page-session'
 import {
   assertHardwareGpuForJob,
   buildSettings,
@@ -166,7 +166,7 @@ describe('in a real browser', () => {
     const harness = await startHarness({ workspace, distDir: join(workspace, 'dist') })
     expect(harness.route !== undefined).toBe(mode === 'routed')
     try {
-      const options = { ...harness, launchArgs: chromeLaunchArgs() }
+      const options = { ...harness, launchArgs: chromeArgsOfEnvironment() }
       await withHarnessPage(options, async (harnessPage) => {
         const request = { projectObject, out: join(workspace, 'out/film.mp4') }
         const job = await prepareJob(workspace, request, harness.mediaUrlOf)

@@ -37,9 +37,9 @@ import { markUnfinished, settleUnfinished } from './unfinished-files'
 import { projectMattes } from './vision-results'
 import {
   INLINE_PROJECT,
-  type LoadedProject,
   loadProject,
   type MediaUrlOf,
+  type ProjectOnDisk,
   readProjectFontFiles,
 } from './workspace'
 
@@ -50,7 +50,7 @@ export interface RenderRange {
   outPoint?: number
 }
 
-export interface PreparedRenderJob extends LoadedProject, RenderRange {
+export interface PreparedRenderJob extends ProjectOnDisk, RenderRange {
   workspace: string
   settings: EngineRenderSettings
   media: MediaEntry[]
@@ -157,7 +157,7 @@ function filmSeconds(project: Project): number {
 function loadJobProject(
   workspace: string,
   { project, projectObject }: Pick<RenderRequestFields, 'project' | 'projectObject'>,
-): LoadedProject {
+): ProjectOnDisk {
   if (projectObject) return { project: projectObject as unknown as Project, projectJsonPath: INLINE_PROJECT }
   if (!project) throw new Error('Job missing "project"')
   return loadProject(workspace, project)

@@ -21,7 +21,7 @@ import { storedTimelines } from './project-media'
 import { readSourceLink } from './source-link'
 
 /** A project document as it lies on disk; nobody has checked it. */
-export interface LoadedProject {
+export interface ProjectOnDisk {
   project: Project
   projectJsonPath: string
 }
@@ -58,17 +58,17 @@ export function findWorkspace(folder: string): string {
   return workspaces.length === 1 ? join(accounts, firstOf(workspaces)) : folder
 }
 
-function readProject(file: string): LoadedProject {
+function readProject(file: string): ProjectOnDisk {
   const project = readJsonFile(file)
   if (project === undefined) throw new Error(`Project file not found: ${file}`)
   return { project: project as Project, projectJsonPath: file }
 }
 
-export function loadProjectFile(file: string): LoadedProject {
+export function loadProjectFile(file: string): ProjectOnDisk {
   return readProject(resolve(file))
 }
 
-export function loadProjectById(workspace: string, projectId: string): LoadedProject {
+export function loadProjectById(workspace: string, projectId: string): ProjectOnDisk {
   const id = assertSinglePathComponent(projectId, 'project id')
   const file = workspaceFile(workspace, projectPath(id, 'project.json'))
   if (!existsSync(file)) throw new HttpError(404, 'PROJECT_NOT_FOUND', 'Project not found')
@@ -76,7 +76,7 @@ export function loadProjectById(workspace: string, projectId: string): LoadedPro
 }
 
 /** A file when it ends with ".json", else the id of a project in the workspace. */
-export function loadProject(workspace: string, idOrFile: string): LoadedProject {
+export function loadProject(workspace: string, idOrFile: string): ProjectOnDisk {
   return idOrFile.endsWith('.json') ? loadProjectFile(idOrFile) : loadProjectById(workspace, idOrFile)
 }
 

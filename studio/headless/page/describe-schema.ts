@@ -2,13 +2,13 @@ import { DISCRETE_PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/dis
 import { PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/properties'
 import { getCapabilityCatalog } from '@quobrix/agent-core/tools/catalogue'
 import { captionRecipes } from '@/text/captions/recipes'
-import type { Refusal, SchemaTopic } from '../records'
+import type { EngineRefusal, SchemaTopic } from '../records'
 
 const DEFINITIONS = [...PROPERTY_DEFINITIONS, ...DISCRETE_PROPERTY_DEFINITIONS]
 const LAYER_TYPES: readonly string[] = [...new Set(DEFINITIONS.flatMap(({ appliesTo }) => appliesTo))]
 
 /** The vocabulary of a project; the first field given decides. */
-export function describeSchema({ captions, type, property, tool }: SchemaTopic): object | Refusal {
+export function describeSchema({ captions, type, property, tool }: SchemaTopic): object | EngineRefusal {
   if (captions) {
     return {
       captionStyles: captionRecipes.map(({ id, label, family, description }) => ({
@@ -45,7 +45,7 @@ export function describeSchema({ captions, type, property, tool }: SchemaTopic):
   }
 }
 
-function unknownName(kind: string, name: string, valid: readonly string[]): Refusal {
+function unknownName(kind: string, name: string, valid: readonly string[]): EngineRefusal {
   return { ok: false, code: 'not_found', message: `There is no ${kind} "${name}".`, issues: [...valid] }
 }
 

@@ -4,7 +4,7 @@ import { CURRENT_SCHEMA_VERSION } from '@/document/load/migrations'
 import { assertProjectNotNewer, loadProjectDocument } from '@/document/load/read-project'
 import { projectStorageForm } from '@/document/load/storage-form'
 import { type Project, projectRecordSchema, type StoredTimeline } from '@/document/records'
-import type { NewProject, ProjectInput, Refusal } from '../records'
+import type { EngineRefusal, NewProject, ProjectInput } from '../records'
 import { blameRequest, RequestError } from './request-error'
 
 /** What a strict reading finds; `issues` are faults, `repairs` what a load would mend by itself. */
@@ -68,7 +68,7 @@ export async function checkProject({ project }: ProjectInput): Promise<ProjectCh
 }
 
 /** The document as it is to be written, unless something of it would get lost. */
-export async function commitProject(input: ProjectInput): Promise<{ project: Project } | Refusal> {
+export async function commitProject(input: ProjectInput): Promise<{ project: Project } | EngineRefusal> {
   const { valid, issues } = await checkProject(input)
   if (valid) return { project: normalizeProject(input.project) }
   return { ok: false, code: 'invalid_project', message: 'The project is not valid.', issues }

@@ -11,7 +11,7 @@ import { timelineSnapshotText } from '@/executor/perception/timeline-snapshot'
 import { compareFrame } from '@/executor/review/reference/compare-frame'
 import { layerBounds } from '@/render/frame/layer-bounds'
 import { wireStudio } from '@/wire'
-import type { FrameChoice, HarnessApi, ProjectInput, Refusal } from '../records'
+import type { EngineRefusal, FrameChoice, HarnessApi, ProjectInput } from '../records'
 import { cleanSpeech } from './clean-speech'
 import { frameRenderer, framesRenderer, layoutReport } from './layout-report'
 import { chosenFrame, drawFrames, filmFrame, pastEndWarnings, preparePicture } from './picture'
@@ -108,7 +108,7 @@ export function openDrawingMethods() {
   }
 }
 
-function refuse(message: string): Refusal {
+function refuse(message: string): EngineRefusal {
   return { ok: false, code: 'invalid_input', message }
 }
 

@@ -7,7 +7,7 @@ import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { MediaImportError } from '@/storage/library/import-errors'
 import { WorkspaceScopeClosedError } from '@/storage/session'
 import { wireEdits } from '@/wire-edits'
-import type { FailureCode, Refusal } from '../records'
+import type { EngineRefusal, FailureCode } from '../records'
 import { getReadyAhead, harnessMethods } from './methods'
 import { RequestError } from './request-error'
 import { wireServedMedia } from './served-media'
@@ -52,7 +52,7 @@ function wrapMethod(method: Method): Method {
   }
 }
 
-function refusalOf(error: unknown): Refusal {
+function refusalOf(error: unknown): EngineRefusal {
   // The page has no workspace: whoever looks for one misses a medium that did not come with the call.
   if (error instanceof WorkspaceScopeClosedError) return refusal('not_found', MEDIUM_NOT_FOUND)
   if (error instanceof z.core.$ZodError) {
@@ -65,6 +65,6 @@ function refusalOf(error: unknown): Refusal {
   throw error
 }
 
-function refusal(code: FailureCode, message: string): Refusal {
+function refusal(code: FailureCode, message: string): EngineRefusal {
   return { ok: false, code, message }
 }

@@ -1,8 +1,8 @@
 import { ToolCallError } from '@/executor/core/errors'
-import type { Refusal } from '../records'
+import type { EngineRefusal } from '../records'
 
 /** What a tool refuses is answered, with its issues; the project is left as it was. */
-export async function answerRefusals<Answer>(work: () => Promise<Answer>): Promise<Answer | Refusal> {
+export async function answerRefusals<Answer>(work: () => Promise<Answer>): Promise<Answer | EngineRefusal> {
   try {
     return await work()
   } catch (error) {

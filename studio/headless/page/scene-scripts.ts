@@ -8,14 +8,14 @@ import { runAgentEdit } from '@/executor/core/edit-transaction'
 import { workingCanvas } from '@/executor/edits/families'
 import { openReviewTimeline } from '@/executor/perception/open-view'
 import { checkNewLayers } from '@/executor/review/script-scenes'
-import type { HarnessApi, Refusal } from '../records'
+import type { EngineRefusal, HarnessApi } from '../records'
 import { changedProject, loadHarnessProject } from './load-project'
 import { answerRefusals } from './refusals'
 
 const SUMMARY = 'Run a scene script'
 
 type Answer<Method extends 'runScript' | 'regenerateRecipe'> = Promise<
-  (Exclude<Awaited<ReturnType<HarnessApi[Method]>>, Refusal> & { ok: true }) | Refusal
+  (Exclude<Awaited<ReturnType<HarnessApi[Method]>>, EngineRefusal> & { ok: true }) | EngineRefusal
 >
 
 export async function runScript(input: Parameters<HarnessApi['runScript']>[0]): Answer<'runScript'> {

@@ -5,7 +5,7 @@ import {
   findSoloLayers,
   soloCopyAlongPath,
 } from '@/executor/perception/solo-layers'
-import type { CropRect, HarnessApi, Refusal } from '../records'
+import type { CropRect, EngineRefusal, HarnessApi } from '../records'
 import { chosenFrame, drawFrames, preparePicture } from './picture'
 import { dataAddressOf } from './pixels'
 import { compositionOf } from './render-data'
@@ -69,6 +69,6 @@ async function cutOut(canvas: OffscreenCanvas, { left, top, width, height }: Cro
   return dataAddressOf(await cut.convertToBlob({ type: 'image/png' }))
 }
 
-function refuse(message: string): Refusal {
+function refuse(message: string): EngineRefusal {
   return { ok: false, code: 'invalid_input', message }
 }

@@ -6,7 +6,7 @@ import { refuseInvalid } from '@/executor/core/errors'
 import { openTimeline, resolveTimeline } from '@/executor/core/timelines'
 import { makeMusicUnattended, runToolUnattended } from '@/executor/core/unattended-tool'
 import { storedResultId } from '@/storage/workspace/vision-format'
-import type { HarnessApi, ProjectInput, ReceiptAnswer, Refusal, ToolAnswer } from '../records'
+import type { EngineRefusal, HarnessApi, ProjectInput, ReceiptAnswer, ToolAnswer } from '../records'
 import { changedProject, loadHarnessProject } from './load-project'
 import { answerRefusals } from './refusals'
 import { prefetchScenes } from './scene-resources'
@@ -16,7 +16,7 @@ import { matteKeysOf } from './subject-mattes'
 const WORKED_OUT_IN_STUDIO =
   'Mattes, fills and depth maps are worked out by the studio: open the project there once. Until they are stored, pictures and renders go without them and warn of it.'
 
-type Answer<Done = ReceiptAnswer> = Promise<(Done & { ok: true }) | Refusal>
+type Answer<Done = ReceiptAnswer> = Promise<(Done & { ok: true }) | EngineRefusal>
 
 /** Runs a tool as the studio does once the person has agreed. */
 export async function editorTool({

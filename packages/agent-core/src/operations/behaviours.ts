@@ -81,13 +81,16 @@ const behaviour = madeOnUse(() => {
   ])
 })
 
-export const setBehaviours = z.strictObject({
+export const setBehavioursOperation = z.strictObject({
   type: z.literal('set_behaviours'),
   itemId: idSchema,
   behaviours: z.array(behaviour).max(24),
 })
 
-export const bakeBehaviours = z.strictObject({ type: z.literal('bake_behaviours'), itemId: idSchema })
+export const bakeBehavioursOperation = z.strictObject({
+  type: z.literal('bake_behaviours'),
+  itemId: idSchema,
+})
 
 function sharedFields<Type extends string, Target extends z.ZodType>(type: Type, targetProperty: Target) {
   return { id: optionalId, type: z.literal(type), targetProperty, enabled: z.boolean() }

@@ -2,14 +2,14 @@ import { z } from 'zod'
 import { effectParams, idSchema, idsSchema } from '../fields'
 import { flag, share } from './shared-fields'
 
-export const addEffect = z.strictObject({
+export const addEffectOperation = z.strictObject({
   type: z.literal('add_effect'),
   itemIds: idsSchema,
   effectType: idSchema,
   params: effectParams,
 })
 
-export const updateEffect = z.strictObject({
+export const updateEffectOperation = z.strictObject({
   type: z.literal('update_effect'),
   itemId: idSchema,
   effectId: idSchema,
@@ -17,7 +17,7 @@ export const updateEffect = z.strictObject({
   enabled: flag,
 })
 
-export const removeEffect = z.strictObject({
+export const removeEffectOperation = z.strictObject({
   type: z.literal('remove_effect'),
   itemId: idSchema,
   effectId: idSchema,

@@ -1,24 +1,30 @@
 import { z } from 'zod'
 import { addAudioEffect, removeAudioEffect, setAudio, setDucking, updateAudioEffect } from './audio'
-import { bakeBehaviours, setBehaviours } from './behaviours'
+import { bakeBehavioursOperation, setBehavioursOperation } from './behaviours'
 import { captionEditOperation, styleCaptionWords } from './captions'
-import { addEffect, applyLook, paintLiquify, removeEffect, updateEffect } from './effects'
+import {
+  addEffectOperation,
+  applyLook,
+  paintLiquify,
+  removeEffectOperation,
+  updateEffectOperation,
+} from './effects'
 import { setGroupStates } from './group-states'
 import {
   bakeExpression,
-  keyframeAssist,
-  removeKeyframes,
+  keyframeAssistOperation,
+  removeKeyframesOperation,
   setExpression,
-  setKeyframes,
+  setKeyframesOperation,
   setPropertyLink,
 } from './keyframes'
 import { addAdjustmentLayer, layout, setBlendMode, setCrop, setLayerStyles } from './layer-styles'
 import { setPuppet } from './puppet'
 import { addShape, styleShape } from './shapes'
 import { batchFields, MAX_BATCH_OPERATIONS } from './shared-fields'
-import { setTextAnimators, setTextMotion } from './text-animators'
+import { setTextAnimatorsOperation, setTextMotion } from './text-animators'
 import { setTextPreset, setTextStyle, styleText } from './text-styles'
-import { removeTransition, updateTransition } from './transitions'
+import { removeTransition, updateTransitionOperation } from './transitions'
 
 /** The commands keep this order. */
 const finishingOperationSchema = z.discriminatedUnion('type', [
@@ -36,24 +42,24 @@ const finishingOperationSchema = z.discriminatedUnion('type', [
   addAudioEffect,
   updateAudioEffect,
   removeAudioEffect,
-  addEffect,
-  updateEffect,
-  removeEffect,
+  addEffectOperation,
+  updateEffectOperation,
+  removeEffectOperation,
   paintLiquify,
   applyLook,
-  setKeyframes,
-  removeKeyframes,
-  setBehaviours,
+  setKeyframesOperation,
+  removeKeyframesOperation,
+  setBehavioursOperation,
   setExpression,
   bakeExpression,
-  bakeBehaviours,
-  keyframeAssist,
+  bakeBehavioursOperation,
+  keyframeAssistOperation,
   setGroupStates,
   setPropertyLink,
   setTextMotion,
   setPuppet,
-  setTextAnimators,
-  updateTransition,
+  setTextAnimatorsOperation,
+  updateTransitionOperation,
   removeTransition,
   setDucking,
   captionEditOperation,

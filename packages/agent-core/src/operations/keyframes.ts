@@ -65,7 +65,7 @@ const keyframe = madeOnUse(() => {
   })
 })
 
-export const setKeyframes = z.strictObject({
+export const setKeyframesOperation = z.strictObject({
   type: z.literal('set_keyframes'),
   itemId: idSchema,
   property: animatedProperty,
@@ -73,7 +73,7 @@ export const setKeyframes = z.strictObject({
   keyframes: z.array(keyframe).min(1).max(100),
 })
 
-export const removeKeyframes = z.strictObject({
+export const removeKeyframesOperation = z.strictObject({
   type: z.literal('remove_keyframes'),
   itemId: idSchema,
   property: animatedProperty,
@@ -112,7 +112,7 @@ const assistant = madeOnUse(() => {
   ])
 })
 
-export const keyframeAssist = z.strictObject({
+export const keyframeAssistOperation = z.strictObject({
   type: z.literal('keyframe_assist'),
   itemId: idSchema,
   property: animatedProperty,

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { BLEND_MODES, PAINT_BLEND_MODES } from '../catalogue/paint-blend-modes'
 import { frameSchema, idSchema, idsSchema } from '../fields'
 import { gradientGeometry, gradientStops } from './shapes'
-import { flag, lengthInFrames, madeOnUse, opaqueColor, optionalShare, trimmedText } from './shared-fields'
+import { flag, lengthSchema, madeOnUse, opaqueColor, optionalShare, trimmedText } from './shared-fields'
 
 /** A style left out stays, one given as null goes; `enabled: false` keeps it undrawn. Pixels and degrees. */
 export const layerStyles = madeOnUse(() => {
@@ -137,7 +137,7 @@ export const addAdjustmentLayer = z.strictObject({
   type: z.literal('add_adjustment_layer'),
   trackId: idSchema,
   atFrame: frameSchema,
-  durationFrames: lengthInFrames,
+  durationFrames: lengthSchema,
   label: trimmedText(120).optional(),
 })
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { colorSchema, frameSchema, idSchema } from '../fields'
 import { EMPHASIS_TIERS } from './captions'
 import {
-  lengthInFrames,
+  lengthSchema,
   optionalColor,
   optionalFrame,
   optionalId,
@@ -64,7 +64,7 @@ export const markerOperationSchema = z.discriminatedUnion('type', [
     color: colorSchema.default('#f59e0b'),
   }),
   /** The out frame is exclusive. */
-  z.strictObject({ type: z.literal('set_range'), inFrame: frameSchema, outFrame: lengthInFrames }),
+  z.strictObject({ type: z.literal('set_range'), inFrame: frameSchema, outFrame: lengthSchema }),
   z.strictObject({ type: z.literal('clear_range') }),
 ])
 

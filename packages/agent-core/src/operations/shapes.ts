@@ -11,12 +11,12 @@ import {
 import { colorSchema, frameSchema, idSchema, idsSchema, unitSchema } from '../fields'
 import {
   flag,
-  lengthInFrames,
+  lengthSchema,
   madeOnUse,
-  numberWithin,
+  numberBetween,
   optionalColor,
   optionalShare,
-  wholeWithin,
+  wholeBetween,
 } from './shared-fields'
 
 const MAX_PART_DEPTH = 3
@@ -24,16 +24,16 @@ const MAX_PART_DEPTH = 3
 const SHAPES = ['rectangle', 'circle', 'ellipse', 'triangle', 'star', 'polygon', 'heart'] as const
 
 /** Percent of the box. */
-const placement = numberWithin(PART_LIMITS.x).optional()
-const pixels = numberWithin(OUTLINE_LIMITS.cornerRadius).optional()
-const turns = numberWithin(PART_LIMITS.rotation).optional()
-const dashOffset = numberWithin(EXTRA_STROKE_LIMITS.dashOffset).optional()
+const placement = numberBetween(PART_LIMITS.x).optional()
+const pixels = numberBetween(OUTLINE_LIMITS.cornerRadius).optional()
+const turns = numberBetween(PART_LIMITS.rotation).optional()
+const dashOffset = numberBetween(EXTRA_STROKE_LIMITS.dashOffset).optional()
 const join = z.enum(LINE_JOINS).optional()
-const miterLimit = numberWithin(OPERATOR_LIMITS.offset.miterLimit).optional()
+const miterLimit = numberBetween(OPERATOR_LIMITS.offset.miterLimit).optional()
 const gradientType = z.enum(['solid', 'linear', 'radial', 'conic', 'diamond']).optional()
 
 const gradientStop = z.strictObject({
-  position: numberWithin(GRADIENT_STOP_LIMITS.position),
+  position: numberBetween(GRADIENT_STOP_LIMITS.position),
   color: colorSchema,
   opacity: optionalShare,
 })
@@ -65,7 +65,7 @@ const extraFill = z.strictObject({
 /** A stroke under the shape's own; with `behindFill` it lies beneath the fills too. */
 const extraStroke = z.strictObject({
   color: colorSchema,
-  width: numberWithin(EXTRA_STROKE_LIMITS.width),
+  width: numberBetween(EXTRA_STROKE_LIMITS.width),
   opacity: optionalShare,
   enabled: flag,
   behindFill: flag,
@@ -79,42 +79,42 @@ const shapeOperator = madeOnUse(() => {
   return z.discriminatedUnion('type', [
     z.strictObject({
       type: z.literal('offset'),
-      amount: numberWithin(offset.amount),
+      amount: numberBetween(offset.amount),
       join,
       miterLimit,
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('roundCorners'),
-      radius: numberWithin(roundCorners.radius),
+      radius: numberBetween(roundCorners.radius),
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('zigZag'),
-      size: numberWithin(zigZag.size),
-      ridges: wholeWithin(zigZag.ridges),
+      size: numberBetween(zigZag.size),
+      ridges: wholeBetween(zigZag.ridges),
       smooth: flag,
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('puckerBloat'),
-      amount: numberWithin(puckerBloat.amount),
+      amount: numberBetween(puckerBloat.amount),
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('twist'),
-      angle: numberWithin(twist.angle),
-      centerX: numberWithin(twist.centerX).optional(),
-      centerY: numberWithin(twist.centerY).optional(),
+      angle: numberBetween(twist.angle),
+      centerX: numberBetween(twist.centerX).optional(),
+      centerY: numberBetween(twist.centerY).optional(),
       enabled: flag,
     }),
     z.strictObject({
       type: z.literal('wiggle'),
-      size: numberWithin(wiggle.size),
-      detail: wholeWithin(wiggle.detail),
-      speed: numberWithin(wiggle.speed),
-      correlation: numberWithin(wiggle.correlation).optional(),
-      seed: wholeWithin(wiggle.seed).optional(),
+      size: numberBetween(wiggle.size),
+      detail: wholeBetween(wiggle.detail),
+      speed: numberBetween(wiggle.speed),
+      correlation: numberBetween(wiggle.correlation).optional(),
+      seed: wholeBetween(wiggle.seed).optional(),
       smooth: flag,
       enabled: flag,
     }),
@@ -123,14 +123,14 @@ const shapeOperator = madeOnUse(() => {
 
 const shapeRepeater = madeOnUse(() => {
   const limits = REPEATER_LIMITS
-  const pixels = numberWithin(limits.positionX).optional()
+  const pixels = numberBetween(limits.positionX).optional()
   return z.strictObject({
-    copies: wholeWithin(limits.copies),
-    offset: numberWithin(limits.offset).optional(),
+    copies: wholeBetween(limits.copies),
+    offset: numberBetween(limits.offset).optional(),
     positionX: pixels,
     positionY: pixels,
     rotation: turns,
-    scale: numberWithin(limits.scale).optional(),
+    scale: numberBetween(limits.scale).optional(),
     anchorX: pixels,
     anchorY: pixels,
     startOpacity: optionalShare,
@@ -140,9 +140,9 @@ const shapeRepeater = madeOnUse(() => {
   })
 })
 
-const size = numberWithin(PART_LIMITS.width).optional()
-const points = wholeWithin(OUTLINE_LIMITS.points).optional()
-const innerRadius = numberWithin(OUTLINE_LIMITS.innerRadius).optional()
+const size = numberBetween(PART_LIMITS.width).optional()
+const points = wholeBetween(OUTLINE_LIMITS.points).optional()
+const innerRadius = numberBetween(OUTLINE_LIMITS.innerRadius).optional()
 const direction = z.enum(['up', 'down', 'left', 'right']).optional()
 const vertices = z
   .array(z.tuple([unitSchema, unitSchema]))
@@ -252,7 +252,7 @@ export const addShape = z.strictObject({
   type: z.literal('add_shape'),
   trackId: idSchema,
   atFrame: frameSchema,
-  durationFrames: lengthInFrames,
+  durationFrames: lengthSchema,
   shape: z.enum(SHAPES),
   box: z
     .strictObject({ x: boxPlace, y: boxPlace, width: boxSide, height: boxSide })

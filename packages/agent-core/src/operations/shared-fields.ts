@@ -8,8 +8,8 @@ export const flag = z.boolean().optional()
 export const optionalId = idSchema.optional()
 export const optionalColor = colorSchema.optional()
 export const optionalFrame = frameSchema.optional()
-export const lengthInFrames = z.int().min(1).max(MAX_FRAME)
-export const optionalLength = lengthInFrames.optional()
+export const lengthSchema = z.int().min(1).max(MAX_FRAME)
+export const optionalLength = lengthSchema.optional()
 
 export const share = z.number().min(0).max(1)
 export const optionalShare = share.optional()
@@ -30,11 +30,11 @@ export const MAX_BATCH_OPERATIONS = 24
 /** What opens every batch; the summary labels its undo step. */
 export const batchFields = { expectedRevision: revisionSchema, summary: trimmedText(160) }
 
-export function numberWithin([low, high]: NumberLimits) {
+export function numberBetween([low, high]: NumberLimits) {
   return z.number().min(low).max(high)
 }
 
-export function wholeWithin([low, high]: NumberLimits) {
+export function wholeBetween([low, high]: NumberLimits) {
   return z.int().min(low).max(high)
 }
 

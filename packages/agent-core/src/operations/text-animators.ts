@@ -10,7 +10,7 @@ import { easing } from './keyframes'
 import {
   flag,
   madeOnUse,
-  numberWithin,
+  numberBetween,
   optionalColor,
   optionalFrame,
   optionalLength,
@@ -36,11 +36,11 @@ const textAnimator = madeOnUse(() => {
     start: z.number(),
     end: z.number(),
     offset: z.number(),
-    amount: numberWithin(SELECTOR_LIMITS.amount),
+    amount: numberBetween(SELECTOR_LIMITS.amount),
     shape: z.enum(['square', 'ramp-up', 'ramp-down', 'triangle', 'round', 'smooth']),
-    smoothness: numberWithin(SELECTOR_LIMITS.smoothness),
-    easeHigh: numberWithin(SELECTOR_LIMITS.easeHigh),
-    easeLow: numberWithin(SELECTOR_LIMITS.easeLow),
+    smoothness: numberBetween(SELECTOR_LIMITS.smoothness),
+    easeHigh: numberBetween(SELECTOR_LIMITS.easeHigh),
+    easeLow: numberBetween(SELECTOR_LIMITS.easeLow),
     randomizeOrder: flag,
     randomSeed: z.int().optional(),
   })
@@ -67,12 +67,12 @@ const textAnimator = madeOnUse(() => {
     type: z.literal('wiggly'),
     mode,
     basedOn,
-    maxAmount: numberWithin(SELECTOR_LIMITS.maxAmount),
-    minAmount: numberWithin(SELECTOR_LIMITS.minAmount),
-    wigglesPerSecond: numberWithin(SELECTOR_LIMITS.wigglesPerSecond),
-    correlation: numberWithin(SELECTOR_LIMITS.correlation),
-    temporalPhase: numberWithin(SELECTOR_LIMITS.temporalPhase),
-    spatialPhase: numberWithin(SELECTOR_LIMITS.spatialPhase),
+    maxAmount: numberBetween(SELECTOR_LIMITS.maxAmount),
+    minAmount: numberBetween(SELECTOR_LIMITS.minAmount),
+    wigglesPerSecond: numberBetween(SELECTOR_LIMITS.wigglesPerSecond),
+    correlation: numberBetween(SELECTOR_LIMITS.correlation),
+    temporalPhase: numberBetween(SELECTOR_LIMITS.temporalPhase),
+    spatialPhase: numberBetween(SELECTOR_LIMITS.spatialPhase),
     lockDimensions: z.boolean(),
     randomSeed: seed,
   })
@@ -121,11 +121,11 @@ const textAnimator = madeOnUse(() => {
 
 export type RequestedTextAnimator = z.infer<typeof textAnimator>
 
-export const setTextAnimators = z.strictObject({
+export const setTextAnimatorsOperation = z.strictObject({
   type: z.literal('set_text_animators'),
   itemId: idSchema,
   animators: z.array(textAnimator).max(TEXT_ANIMATOR_LIMITS.animators),
-  perspective: numberWithin(TEXT_PERSPECTIVE_LIMITS).nullable().optional(),
+  perspective: numberBetween(TEXT_PERSPECTIVE_LIMITS).nullable().optional(),
 })
 
 export const setTextMotion = z.strictObject({

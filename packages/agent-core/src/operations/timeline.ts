@@ -21,7 +21,7 @@ import {
   batchFields,
   changesSomething,
   flag,
-  lengthInFrames,
+  lengthSchema,
   MAX_BATCH_OPERATIONS,
   optionalColor,
   optionalFrame,
@@ -80,7 +80,7 @@ const updateText = z.strictObject({ type: z.literal('update_text'), itemId: idSc
 const setTextChanges = z.strictObject({
   type: z.literal('set_text_changes'),
   itemId: idSchema,
-  changes: z.array(z.strictObject({ frame: lengthInFrames, text: words })).max(MAX_TIMED_CHANGES),
+  changes: z.array(z.strictObject({ frame: lengthSchema, text: words })).max(MAX_TIMED_CHANGES),
 })
 
 const setTransform = z.strictObject({
@@ -225,7 +225,7 @@ const addTransition = z.strictObject({
   leftItemId: idSchema,
   rightItemId: idSchema,
   presentation: idSchema,
-  durationFrames: lengthInFrames.max(300),
+  durationFrames: lengthSchema.max(300),
   compositionId: optionalId,
 })
 
@@ -255,7 +255,7 @@ const addTitle = z.strictObject({
   text: trimmedText(300),
   trackId: idSchema,
   atFrame: frameSchema,
-  durationFrames: lengthInFrames,
+  durationFrames: lengthSchema,
   stylePresetId: optionalId,
 })
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { frameSchema, idSchema, revisionSchema, sourceRangeSchema, versionSchema } from '../fields'
-import { lengthInFrames, optionalShare } from './shared-fields'
+import { lengthSchema, optionalShare } from './shared-fields'
 
 /** A media asset of the library, or the visible part of a clip. */
 export const sourceTargetSchema = z.discriminatedUnion('type', [
@@ -54,7 +54,7 @@ const clipMapping = z.strictObject({
   itemId: idSchema,
   trackId: idSchema,
   fromFrame: frameSchema,
-  durationFrames: lengthInFrames,
+  durationFrames: lengthSchema,
   sourceFps: rate,
   sourceFpsBasis: z.enum(['clip', 'asset', 'timeline-fallback']),
   speed: rate,

@@ -3,7 +3,7 @@ import { idSchema, keyedRecord, paramKey } from '../fields'
 import { easing } from './keyframes'
 import { opaqueColor, optionalId, optionalLength, optionalShare } from './shared-fields'
 
-export const updateTransition = z.strictObject({
+export const updateTransitionOperation = z.strictObject({
   type: z.literal('update_transition'),
   transitionId: idSchema,
   patch: z.strictObject({

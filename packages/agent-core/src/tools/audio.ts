@@ -10,7 +10,7 @@ import {
   sourceRangeSchema,
 } from '../fields'
 import { audioPlacementSchema, mediaTrackTargetSchema } from '../operations/placement'
-import { lengthInFrames, optionalLength, seed, share, volumeDb } from '../operations/shared-fields'
+import { lengthSchema, optionalLength, seed, share, volumeDb } from '../operations/shared-fields'
 import { sourceTargetSchema } from '../operations/transcripts'
 import type { ToolRecord } from '../records'
 import { prose } from './prose'
@@ -101,7 +101,7 @@ export const readWaveform = {
     expectedRevision: optionalRevision,
     target: z.discriminatedUnion('type', [
       z.strictObject({ type: z.literal('asset'), assetId: idSchema, sourceRange }),
-      z.strictObject({ type: z.literal('timeline'), fromFrame: frameSchema, toFrame: lengthInFrames }),
+      z.strictObject({ type: z.literal('timeline'), fromFrame: frameSchema, toFrame: lengthSchema }),
     ]),
     mode: z.enum(['music', 'speech']).default('music'),
     columns: z.int().min(16).max(120).default(60),
