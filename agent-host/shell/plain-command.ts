@@ -11,8 +11,9 @@ const SETTING = /^(LANG|LC_ALL|TZ|CI|NO_COLOR|FORCE_COLOR)=/
 /** Only print what they are told or find, whatever their options. */
 const READERS = 'ls cat head tail wc grep stat du df pwd echo basename dirname which true'.split(' ')
 
-/** The same of git, but for options that write a file or start a program. */
+/** The same of git, but for some options. */
 const GIT_READERS = 'status log show diff blame shortlog describe rev-parse ls-files ls-tree'.split(' ')
+/** They write a file or start a program. Git takes options that are cut short, too. */
 const GIT_WRITES = /^--(ou|ex|textc)/
 
 /** Whether nobody needs to be asked: the command is plain, and only reads in these folders or speaks to the editor. */

@@ -18,14 +18,14 @@ const LOST_BEAT = 2
 const ROW_BLOCKS = 128
 /** Samples by which the last row may come nearer to the new one in a block: with more, one would hear its pitch change. */
 const LARGEST_APPROACH = 8
-/** And of what is still between them: with more, high tones would lose their phase. */
+/** The same as a share of what is still between them: with more, high tones would lose their phase. */
 const APPROACH_SHARE = 1 / 6
 /** How far the last row, which is still heard, may lie from the new one, block by block. */
 const JOINING_REACHES = joiningReaches()
 /** Input samples before a row after which its beats are found as if all had been heard. */
 const BEAT_RUN_UP = 4 * STRETCH_BLOCK
-/** Output samples before the place where it starts that it may have to take in. */
-export const STRETCH_RUN_UP = (ROW_BLOCKS + JOINING_REACHES.length + 5) * STRETCH_BLOCK
+/** How long before its start a stretcher may have to hear the sound, in output samples. */
+export const STRETCH_RUN_UP = (ROW_BLOCKS + JOINING_REACHES.length + 1) * STRETCH_BLOCK + BEAT_RUN_UP
 
 /** How a row of stretches goes on behind its last block. */
 interface Tail {

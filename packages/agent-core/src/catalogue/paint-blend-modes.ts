@@ -33,7 +33,7 @@ export const PAINT_BLEND_MODES = [
   'luminosity',
 ] as const
 
-/** How a layer may blend with what lies under it, in the order of the same codes. */
+/** How a layer may blend with what lies under it, in the order of their codes. */
 export const BLEND_MODES = [
   ...PAINT_BLEND_MODES,
   'stencil-alpha',
