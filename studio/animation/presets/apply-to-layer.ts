@@ -77,13 +77,14 @@ const OPPOSITE: Readonly<Record<string, string>> = { in: 'out', out: 'in' }
 export function checkPresetTarget(
   item: TimelineItem,
   preset: AnimationPreset | SavedPreset,
-): 'type-mismatch' | 'missing-property' | undefined {
+): 'type-mismatch' | 'missing-property' | 'scales_text' | undefined {
   if (preset.library === 'text') return item.type === 'text' ? undefined : 'type-mismatch'
   if (isSavedPreset(preset) && preset.entry.capture === 'absolute') {
     const check = checkPresetCompatibility(preset.entry.legacy, item)
     return check.compatible ? undefined : check.reason
   }
-  return checkMotionPresetTarget(item, preset as MotionLook | SavedPreset) && 'missing-property'
+  const refusal = checkMotionPresetTarget(item, preset as MotionLook | SavedPreset)
+  return refusal === 'scales_text' ? refusal : refusal && 'missing-property'
 }
 
 /** Why the layer cannot have the preset; nothing where it can. */

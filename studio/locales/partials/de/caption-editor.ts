@@ -22,7 +22,7 @@ export default {
     noCaptions_other: 'Diese Clips haben noch keine Untertitel.',
     noneInProject: 'Dieses Projekt hat noch keine Untertitel.',
     writeTitle: 'Titel von Hand schreiben',
-    nothingSelected: 'Wähl einen Clip aus oder „Ganzes Projekt“, um alle Untertitel zu gestalten.',
+    nothingSelected: 'Wähl einen Clip mit Ton aus oder „Ganzes Projekt“, um alle Untertitel zu gestalten.',
     selectCaption: 'Untertitel {{number}} auswählen',
     edited: 'Bearbeitet',
     hidden: 'Ausgeblendet',
@@ -217,6 +217,25 @@ export default {
       things: 'Dinge',
       signs: 'Zeichen',
       flags: 'Flaggen',
+    },
+    emojiWords: {
+      suggested:
+        'lachen lustig Freude|Herz Liebe rot|Feuer heiß|Party feiern Konfetti|Augen schauen sehen|hundert perfekt|Rakete Start schnell|Funkeln Zauber neu|klatschen Applaus|danke bitte beten|Idee Licht Glühbirne|Haken fertig ja|denken nachdenken Frage|verliebt Herzaugen schön|stark Muskel Kraft|Stern beste',
+      faces:
+        'fröhlich lächeln grinsen|fröhlich lachen|schwitzen erleichtert puh|kringeln lachen lustig|lächeln|zwinkern|erröten froh|Engel unschuldig|Liebe Herzen|Kuss|lecker Essen|verrückt Zunge Witz|verrückt wild|umarmen|ups kichern|leise Geheimnis psst|neutral|Augen verdrehen genervt|süffisant grinsen|schlafen müde|gähnen langweilig|sabbern hungrig|krank Fieber|Kopf explodiert wow|Party Geburtstag|cool Sonnenbrille|Nerd lernen Brille|prüfen Monokel|verwirrt|besorgt|überrascht wow offen|Schrei Angst Schock|weinen traurig|heulen traurig weinen|schnauben stolz|wütend böse|fluchen wütend|Schädel tot|Gespenst Geist|Roboter KI|Außerirdischer Weltall|Clown|Kacke Haufen',
+      people:
+        'Daumen hoch gut ja|Daumen runter schlecht nein|ok perfekt|Frieden Sieg|Daumen drücken Glück|Rock Metal|winken hallo tschüss|Handschlag Vertrag|Hände hoch hurra|rechts zeigen|links zeigen|oben zeigen|unten zeigen|eins erstens oben|schreiben|Herz Hände|Gehirn denken klug|Ohr hören|sprechen reden Stimme|Person Nutzer|Leute Team|Baby Kind|Frau|Mann|Oma Großmutter alt|Opa Großvater alt|Entwickler Computer Arbeit|Künstler malen|Koch kochen|Lehrer Schule|Arzt Gesundheit|Polizei|rennen laufen schnell|gehen|tanzen Tänzerin|tanzen Tänzer|Yoga Ruhe',
+      nature:
+        'Hund|Katze|Maus|Hase Kaninchen|Fuchs|Bär|Panda|Löwe|Kuh|Schwein|Frosch|Affe|Huhn|Pinguin|Vogel|Einhorn|Biene|Schmetterling|Schildkröte|Schlange|Krake Tintenfisch|Delfin|Wal|Hai|Blume Blüte Frühling|Rose Blume|Sonnenblume|Baum Wald|Palme Strand|Kaktus Wüste|Glück Klee|Herbst Laub Blätter|Erde Welt Globus|Mond Nacht|Sonne Tag heiß|Wolke Wetter|Regen|Gewitter Sturm|Schnee kalt Winter|Blitz Strom Energie|Regenbogen|Welle Meer Wasser|Tropfen Wasser',
+      food: 'Apfel Obst|Banane|Erdbeere|Zitrone|Wassermelone|Avocado|Tomate|Karotte Möhre|Mais|Brot|Käse|Ei|Burger|Pommes|Pizza|Taco|Sushi|Nudeln Suppe|Spaghetti Pasta|Salat gesund|Kuchen Torte|Geburtstag Torte|Keks|Schokolade|Donut|Eis|Kaffee|Tee|Bier|Wein|Cocktail|anstoßen Prost Sekt',
+      activities:
+        'Fußball|Basketball|Tennis|Pokal gewinnen Sieg|Gold erster Medaille|Ziel Treffer|Spiel spielen|Würfel Spiel|Kunst malen Farbe|Film Klappe Kino|Mikrofon singen|Kopfhörer Musik|Musik Note|Gitarre|Klavier|Trommel Schlagzeug|Geschenk|Luftballon|Weihnachten Baum|Halloween Kürbis|Abschluss Studium|Fitness Gewichte heben|Fahrrad fahren|schwimmen|Ski fahren',
+      places:
+        'Auto fahren|Taxi|Bus|Zug Bahn|Flugzeug Reise Flug|Schiff|Fahrrad|Ufo|Haus Zuhause|Büro Gebäude|Krankenhaus|Schule|Bank|Strand Urlaub|Berg|Camping Zelt|Nacht Stadt|Sonnenaufgang Sonnenuntergang|Karte|Kompass|Freiheitsstatue New York|Turm',
+      things:
+        'Handy Telefon|Laptop Computer|Tastatur|Bildschirm Computer|Kamera Foto|Videokamera|Fernseher|Wecker Uhr Zeit|Sanduhr warten Zeit|Geld Sack reich|Dollar Geld bar|Karte bezahlen|Diamant Edelstein|Schlüssel|Schloss sicher|Schraubenschlüssel reparieren|Hammer bauen|Zahnrad Einstellungen|Test Wissenschaft Reagenzglas|Mikroskop Wissenschaft|Pille Medizin|Stethoskop Arzt Gesundheit|Bücher lesen|Buch lesen|Notiz schreiben|Bleistift|Stecknadel Pin|Büroklammer|Schere schneiden|Paket Karton|Brief Post|E-Mail|Megafon ankündigen|Glocke Benachrichtigung|Einkaufswagen kaufen|T-Shirt Kleidung|Schuh|Krone König Königin|Sonnenbrille|Ring Hochzeit',
+      signs:
+        'gebrochenes Herz|oranges Herz|gelbes Herz|grünes Herz|blaues Herz|lila Herz|schwarzes Herz|weißes Herz|Knall bumm|schwindlig|Sprechblase reden|Gedanke|Ausrufezeichen wichtig|Frage Fragezeichen|Warnung Vorsicht|verboten nein|Kreuz falsch nein|plus hinzufügen|minus|Haken|roter Kreis|grüner Kreis|blauer Kreis|oben hoch Pfeil|unten runter Pfeil|rechts weiter Pfeil|links zurück Pfeil|wiederholen|Diagramm steigend Wachstum|Diagramm fallend Verlust|Diagramm Daten|neu|kostenlos gratis|oben top|eins erster|zwei zweiter|drei dritter|Recycling|Ziel Flagge|rote Flagge',
     },
   },
 }

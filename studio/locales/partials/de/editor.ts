@@ -116,6 +116,7 @@ export default {
       selectClipFirst: 'Wähl erst einen Clip aus',
       incompatibleType: 'Diese Animation ist für eine andere Art von Clip gemacht: {{type}}.',
       incompatibleProperty: 'Dem Clip fehlt eine Eigenschaft, die diese Animation bewegt.',
+      scalesText: 'Diese Animation skaliert den Rahmen, nicht die Buchstaben. Nimm eine für Text.',
     },
     animateStages: {
       presetParameters: 'Einstellungen',
@@ -195,7 +196,7 @@ export default {
       updateFailed: 'Die Leinwand konnte nicht geändert werden',
       open: 'Einstellungen der Leinwand',
       mainOnly:
-        'Alle Sequenzen teilen diesen Rahmen. Öffne die Hauptsequenz, um ihn zu ändern. Für eine Fassung in einem anderen Format dupliziere das Projekt.',
+        'Alle Sequenzen teilen diesen Rahmen. Öffne die Hauptsequenz, um ihn zu ändern. Für eine Fassung in einem anderen Format dupliziere das Projekt unter „Projekte“.',
       shape: 'Form',
       rateHint: 'Änderbar, bis der erste Clip auf einer Zeitleiste liegt',
       output: 'Bild und Ton',

@@ -278,8 +278,8 @@ export default {
       working: 'Das Bild wird in Ebenen nachgezeichnet …',
       doneClip_one: 'Der Clip ist jetzt {{count}} Ebene',
       doneClip_other: 'Der Clip besteht jetzt aus {{count}} Ebenen',
-      doneMedia_one: 'Aus dem Bild wurde {{count}} Ebene',
-      doneMedia_other: 'Aus dem Bild wurden {{count}} Ebenen',
+      doneMedia_one: 'Aus dem Bild wurde {{count}} Ebene. Einfügen über: {{place}}',
+      doneMedia_other: 'Aus dem Bild wurden {{count}} Ebenen. Einfügen über: {{place}}',
       failed: 'Das Bild konnte nicht nachgezeichnet werden',
     },
     fillerRemoval: {

@@ -22,7 +22,7 @@ export default {
     noCaptions_other: 'These clips have no captions yet.',
     noneInProject: 'No captions in this project yet.',
     writeTitle: 'Write a title by hand',
-    nothingSelected: 'Select a clip, or choose Whole project to style all captions.',
+    nothingSelected: 'Select a clip with sound, or choose Whole project to style all captions.',
     selectCaption: 'Select caption {{number}}',
     edited: 'Edited',
     hidden: 'Hidden',
@@ -217,6 +217,25 @@ export default {
       things: 'Things',
       signs: 'Signs',
       flags: 'Flags',
+    },
+    emojiWords: {
+      suggested:
+        'laugh funny joy|heart love red|fire hot lit|party celebrate|eyes look see|hundred perfect|rocket launch fast start|sparkles magic new|clap applause|thanks please pray|idea light bulb|check done yes|think question|love eyes beautiful|strong muscle power|star best',
+      faces:
+        'happy smile grin|happy laugh smile|sweat relief phew|rolling laugh funny|smile slight|wink|blush happy|angel innocent|love hearts|kiss|tasty yummy food|crazy tongue joke|crazy wild|hug|oops giggle|quiet secret shush|neutral blank|eyeroll annoyed|smirk|sleep tired|yawn bored|drool hungry|sick ill fever|mind blown explode wow|party birthday|cool sunglasses|nerd study|inspect monocle|confused|worried|surprised wow open|scream fear shock|cry sad|sob cry sad|proud steam|angry mad|swear angry|skull dead|ghost|robot ai|alien space|clown|poop',
+      people:
+        'thumbs up good yes like|thumbs down bad no|ok perfect|peace victory|luck fingers crossed|rock metal|wave hello bye|handshake deal agree|hands up hooray|point right|point left|point up|point down below|one first up|write|heart hands|brain think smart|ear listen|speak talk voice|person user|people team|baby child|woman|man|grandmother old|grandfather old|developer computer work|artist paint|cook chef|teacher school|doctor health|police|run fast|walk|dance|dance|yoga calm',
+      nature:
+        'dog|cat|mouse|rabbit|fox|bear|panda|lion|cow|pig|frog|monkey|chicken|penguin|bird|unicorn|bee|butterfly|turtle|snake|octopus|dolphin|whale|shark|flower blossom spring|rose flower|sunflower|tree forest|palm beach|cactus desert|luck clover|autumn leaves|earth world globe|moon night|sun day hot|cloud weather|rain|storm|snow cold winter|lightning power energy|rainbow|wave sea ocean water|drop water',
+      food: 'apple fruit|banana|strawberry|lemon|watermelon|avocado|tomato|carrot|corn|bread|cheese|egg|burger|fries|pizza|taco|sushi|noodles soup|pasta spaghetti|salad healthy|cake|birthday cake|cookie|chocolate|donut|ice cream|coffee|tea|beer|wine|cocktail|cheers toast',
+      activities:
+        'football soccer|basketball|tennis|trophy win|gold first medal|target goal aim|game play|dice game|art paint|film movie clap|microphone sing|headphones music|music note|guitar|piano|drum|gift present|balloon|christmas|halloween pumpkin|graduate study|gym lift|bicycle|swim|ski',
+      places:
+        'car drive|taxi|bus|train|plane travel flight|ship|bicycle|ufo|house home|office building|hospital|school|bank|beach holiday|mountain|camping tent|night city|sunrise sunset|map|compass|liberty new york|tower',
+      things:
+        'phone mobile|laptop computer|keyboard|screen desktop|camera photo|video camera|television|alarm clock time|hourglass wait time|money bag rich|dollar money cash|card pay|diamond gem|key|lock secure|wrench tool fix|hammer build|gear settings|test science|microscope science|pill medicine|doctor health|books read|book read|note write|pencil|pin|clip|scissors cut|box package|letter mail|email|announce megaphone|bell notification|cart shop buy|shirt clothes|shoe|crown king queen|sunglasses|ring wedding',
+      signs:
+        'broken heart|orange heart|yellow heart|green heart|blue heart|purple heart|black heart|white heart|boom bang|dizzy|speech talk|thought|exclamation important|question|warning careful|forbidden no|cross wrong no|plus add|minus|check|red circle|green circle|blue circle|up|down|right next|left back|repeat|chart up growth|chart down loss|chart data|new|free|top|one first|two second|three third|recycle|finish flag|red flag',
     },
   },
 }

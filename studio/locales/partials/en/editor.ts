@@ -116,6 +116,7 @@ export default {
       selectClipFirst: 'Select a clip first',
       incompatibleType: 'This animation was made for another kind of clip: {{type}}.',
       incompatibleProperty: 'The clip lacks a property that this animation moves.',
+      scalesText: 'This animation scales the box, not the letters. Choose one made for text.',
     },
     animateStages: {
       presetParameters: 'Settings',
@@ -195,7 +196,7 @@ export default {
       updateFailed: 'The canvas could not be changed',
       open: 'Canvas settings',
       mainOnly:
-        'All sequences share this frame. Open the main one to change it. For a version in another format, duplicate the project.',
+        'All sequences share this frame. Open the main one to change it. For a version in another format, duplicate the project under Projects.',
       shape: 'Shape',
       rateHint: 'Can be changed until the first clip lies on a timeline',
       output: 'Picture and sound',

@@ -276,8 +276,8 @@ export default {
       working: 'Tracing the picture into layers…',
       doneClip_one: 'The clip is now {{count}} layer',
       doneClip_other: 'The clip is now {{count}} layers',
-      doneMedia_one: 'The picture became {{count}} layer',
-      doneMedia_other: 'The picture became {{count}} layers',
+      doneMedia_one: 'The picture became {{count}} layer. To use it: {{place}}',
+      doneMedia_other: 'The picture became {{count}} layers. To use them: {{place}}',
       failed: 'The picture could not be traced',
     },
     fillerRemoval: {

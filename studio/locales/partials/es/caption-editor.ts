@@ -22,7 +22,8 @@ export default {
     noCaptions_other: 'Estos clips aún no tienen subtítulos.',
     noneInProject: 'Este proyecto aún no tiene subtítulos.',
     writeTitle: 'Escribir un título a mano',
-    nothingSelected: 'Selecciona un clip o elige Todo el proyecto para dar estilo a todos los subtítulos.',
+    nothingSelected:
+      'Selecciona un clip con sonido o elige Todo el proyecto para dar estilo a todos los subtítulos.',
     selectCaption: 'Seleccionar el subtítulo {{number}}',
     edited: 'Editado',
     hidden: 'Oculto',
@@ -217,6 +218,25 @@ export default {
       things: 'Objetos',
       signs: 'Símbolos',
       flags: 'Banderas',
+    },
+    emojiWords: {
+      suggested:
+        'risa gracioso alegría|corazón amor rojo|fuego caliente|fiesta celebrar|ojos mirar ver|cien perfecto|cohete lanzamiento rápido|destellos magia nuevo|aplauso aplaudir|gracias por favor rezar|idea luz bombilla|visto hecho sí|pensar pregunta duda|enamorado ojos de corazón hermoso|fuerte músculo fuerza|estrella mejor',
+      faces:
+        'feliz sonrisa|feliz risa|sudor alivio uf|partirse de risa gracioso|sonrisa leve|guiño|sonrojo feliz|ángel inocente|amor corazones|beso|rico comida|loco lengua broma|loco alocado|abrazo|ups risita|silencio secreto chis|neutral|ojos en blanco molesto|sonrisa pícara|dormir cansado|bostezo aburrido|babear hambre|enfermo fiebre|mente explotada guau|fiesta cumpleaños|genial gafas de sol|empollón estudiar gafas|examinar monóculo|confundido|preocupado|sorprendido guau|grito miedo susto|llorar triste|llanto triste llorar|resoplar orgulloso|enfado furioso|insultar furioso|calavera muerto|fantasma|robot IA|extraterrestre espacio|payaso|caca',
+      people:
+        'pulgar arriba bien sí|pulgar abajo mal no|ok perfecto|paz victoria|dedos cruzados suerte|rock metal|saludo hola adiós|apretón de manos acuerdo|manos arriba hurra|derecha señalar|izquierda señalar|arriba señalar|abajo señalar|uno primero arriba|escribir|manos corazón|cerebro pensar listo|oreja escuchar|hablar voz|persona usuario|gente equipo|bebé niño|mujer|hombre|abuela anciana|abuelo anciano|programador ordenador trabajo|artista pintar|cocinero chef|profesor escuela|médico salud|policía|correr rápido|caminar|bailar bailarina|bailar bailarín|yoga calma',
+      nature:
+        'perro|gato|ratón|conejo|zorro|oso|panda|león|vaca|cerdo|rana|mono|gallina|pingüino|pájaro|unicornio|abeja|mariposa|tortuga|serpiente|pulpo|delfín|ballena|tiburón|flor primavera|rosa flor|girasol|árbol bosque|palmera playa|cactus desierto|suerte trébol|otoño hojas|tierra mundo globo|luna noche|sol día calor|nube tiempo|lluvia|tormenta|nieve frío invierno|rayo energía|arcoíris|ola mar agua|gota agua',
+      food: 'manzana fruta|plátano|fresa|limón|sandía|aguacate|tomate|zanahoria|maíz|pan|queso|huevo|hamburguesa|patatas fritas|pizza|taco|sushi|fideos sopa|espaguetis pasta|ensalada sano|pastel trozo|cumpleaños tarta|galleta|chocolate|rosquilla dónut|helado|café|té|cerveza|vino|cóctel|brindis salud champán',
+      activities:
+        'fútbol balón|baloncesto|tenis|trofeo ganar|oro primero medalla|objetivo diana|videojuego jugar|dado juego|arte pintura|película claqueta cine|micrófono cantar|auriculares música|música nota|guitarra|piano|tambor batería|regalo|globo|navidad árbol|halloween calabaza|graduación estudios|gimnasio pesas|bicicleta ciclista|nadar|esquí',
+      places:
+        'coche conducir|taxi|autobús|tren|avión viaje vuelo|barco|bicicleta|ovni|casa hogar|oficina edificio|hospital|escuela|banco|playa vacaciones|montaña|camping tienda|noche ciudad|amanecer atardecer|mapa|brújula|estatua de la Libertad Nueva York|torre',
+      things:
+        'móvil teléfono|portátil ordenador|teclado|pantalla ordenador|cámara foto|videocámara|televisión|despertador hora tiempo|reloj de arena esperar tiempo|dinero saco rico|dólar dinero billete|tarjeta pagar|diamante gema|llave|candado seguro|llave inglesa reparar|martillo construir|engranaje ajustes|prueba ciencia probeta|microscopio ciencia|pastilla medicina|estetoscopio médico salud|libros leer|libro leer|nota escribir|lápiz|chincheta|clip|tijeras cortar|caja paquete|carta correo|correo electrónico|megáfono anunciar|campana notificación|carrito comprar|camiseta ropa|zapatilla zapato|corona rey reina|gafas de sol|anillo boda',
+      signs:
+        'corazón roto|corazón naranja|corazón amarillo|corazón verde|corazón azul|corazón morado|corazón negro|corazón blanco|bum explosión|mareo|bocadillo hablar|pensamiento|exclamación importante|pregunta interrogación|advertencia cuidado|prohibido no|cruz mal no|más añadir|menos|marca de verificación|círculo rojo|círculo verde|círculo azul|arriba flecha|abajo flecha|derecha siguiente flecha|izquierda atrás flecha|repetir|gráfico subida crecimiento|gráfico bajada pérdida|gráfico datos|nuevo|gratis|top arriba|uno primero|dos segundo|tres tercero|reciclar|meta bandera|bandera roja',
     },
   },
 }

@@ -116,6 +116,7 @@ export default {
       selectClipFirst: 'Selecciona primero un clip',
       incompatibleType: 'Esta animación se creó para otro tipo de clip: {{type}}.',
       incompatibleProperty: 'El clip no tiene una de las propiedades que mueve esta animación.',
+      scalesText: 'Esta animación escala el cuadro, no las letras. Elige una para texto.',
     },
     animateStages: {
       presetParameters: 'Opciones',
@@ -195,7 +196,7 @@ export default {
       updateFailed: 'No se pudo cambiar el lienzo',
       open: 'Opciones del lienzo',
       mainOnly:
-        'Todas las secuencias comparten este formato. Abre la principal para cambiarlo. Para una versión en otro formato, duplica el proyecto.',
+        'Todas las secuencias comparten este formato. Abre la principal para cambiarlo. Para una versión en otro formato, duplica el proyecto en «Proyectos».',
       shape: 'Formato',
       rateHint: 'Se puede cambiar hasta que haya un clip en una línea de tiempo',
       output: 'Imagen y sonido',

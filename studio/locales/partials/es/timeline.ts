@@ -278,8 +278,8 @@ export default {
       working: 'Vectorizando la imagen en capas…',
       doneClip_one: 'El clip es ahora {{count}} capa',
       doneClip_other: 'El clip es ahora {{count}} capas',
-      doneMedia_one: 'La imagen se convirtió en {{count}} capa',
-      doneMedia_other: 'La imagen se convirtió en {{count}} capas',
+      doneMedia_one: 'La imagen se convirtió en {{count}} capa. Para añadirla: {{place}}',
+      doneMedia_other: 'La imagen se convirtió en {{count}} capas. Para añadirlas: {{place}}',
       failed: 'No se pudo vectorizar la imagen',
     },
     fillerRemoval: {

@@ -23,7 +23,7 @@ export default {
     noneInProject: 'Ce projet n’a pas encore de sous-titres.',
     writeTitle: 'Écrire un titre à la main',
     nothingSelected:
-      'Sélectionnez un clip, ou choisissez Tout le projet pour mettre en forme tous les sous-titres.',
+      'Sélectionnez un clip avec du son, ou choisissez Tout le projet pour mettre en forme tous les sous-titres.',
     selectCaption: 'Sélectionner le sous-titre {{number}}',
     edited: 'Modifié',
     hidden: 'Masqué',
@@ -218,6 +218,25 @@ export default {
       things: 'Objets',
       signs: 'Symboles',
       flags: 'Drapeaux',
+    },
+    emojiWords: {
+      suggested:
+        'rire drôle joie|cœur amour rouge|feu flamme chaud|fête célébrer|yeux regarder voir|cent parfait|fusée lancement rapide|étincelles magie nouveau|applaudir bravo|merci s’il vous plaît prier|idée lumière ampoule|coche fait oui|réfléchir penser question|amoureux yeux en cœur beau|fort muscle force|étoile meilleur',
+      faces:
+        'heureux sourire|heureux rire|sueur soulagement ouf|mort de rire drôle|léger sourire|clin d’œil|rougir heureux|ange innocent|amour cœurs|bisou baiser|délicieux manger|fou langue blague|fou dingue|câlin|oups glousser|silence secret chut|neutre|yeux au ciel agacé|sourire en coin|dormir fatigué|bâiller ennui|baver faim|malade fièvre|tête explosée waouh|fête anniversaire|cool lunettes de soleil|intello étudier lunettes|inspecter monocle|perplexe confus|inquiet|surpris waouh|cri peur choc|pleurer triste|sangloter triste pleurer|fumer fier triomphe|colère fâché|jurer colère|crâne mort|fantôme|robot IA|extraterrestre espace|clown|crotte caca',
+      people:
+        'pouce levé bien oui|pouce baissé mauvais non|ok parfait|paix victoire|doigts croisés chance|rock metal|coucou bonjour au revoir|poignée de main accord|mains levées hourra|droite montrer|gauche montrer|haut montrer|bas montrer dessous|un premier haut|écrire|mains en cœur|cerveau penser intelligent|oreille écouter|parler voix|personne utilisateur|gens équipe|bébé enfant|femme|homme|grand-mère vieille|grand-père vieux|développeur ordinateur travail|artiste peindre|cuisinier chef|professeur école|médecin santé|police|courir rapide|marcher|danser danseuse|danser danseur|yoga calme',
+      nature:
+        'chien|chat|souris|lapin|renard|ours|panda|lion|vache|cochon|grenouille|singe|poule|pingouin manchot|oiseau|licorne|abeille|papillon|tortue|serpent|pieuvre|dauphin|baleine|requin|fleur printemps|rose fleur|tournesol|arbre forêt|palmier plage|cactus désert|chance trèfle|automne feuilles|terre monde globe|lune nuit|soleil jour chaud|nuage météo|pluie|orage tempête|neige froid hiver|éclair énergie électricité|arc-en-ciel|vague mer eau|goutte eau',
+      food: 'pomme fruit|banane|fraise|citron|pastèque|avocat|tomate|carotte|maïs|pain|fromage|œuf|hamburger|frites|pizza|taco|sushi|nouilles soupe|spaghetti pâtes|salade sain|gâteau part|anniversaire gâteau|biscuit cookie|chocolat|donut beignet|glace|café|thé|bière|vin|cocktail|trinquer santé champagne',
+      activities:
+        'football ballon|basket|tennis|trophée gagner|or premier médaille|cible objectif|jeu vidéo jouer|dé jeu|art peinture|film clap cinéma|micro chanter|casque musique|musique note|guitare|piano|tambour batterie|cadeau|ballon|noël sapin|halloween citrouille|diplôme études|musculation haltères|vélo cycliste|nager|ski',
+      places:
+        'voiture conduire|taxi|bus|train|avion voyage vol|bateau navire|vélo|ovni|maison chez soi|bureau immeuble|hôpital|école|banque|plage vacances|montagne|camping tente|nuit ville|lever coucher de soleil|carte|boussole|statue de la Liberté New York|tour',
+      things:
+        'téléphone portable|ordinateur portable|clavier|écran ordinateur|appareil photo|caméra vidéo|télévision|réveil heure temps|sablier attendre temps|argent sac riche|dollar argent billet|carte payer|diamant bijou|clé|cadenas sécurité|clé à molette réparer|marteau construire|engrenage réglages|test science éprouvette|microscope science|pilule médicament|stéthoscope médecin santé|livres lire|livre lire|note écrire|crayon|punaise épingle|trombone|ciseaux couper|colis carton|lettre courrier|e-mail courriel|mégaphone annoncer|cloche notification|chariot acheter|t-shirt vêtements|chaussure basket|couronne roi reine|lunettes de soleil|bague mariage',
+      signs:
+        'cœur brisé|cœur orange|cœur jaune|cœur vert|cœur bleu|cœur violet|cœur noir|cœur blanc|boum explosion|étourdi vertige|bulle parler|pensée|exclamation important|question interrogation|attention avertissement|interdit non|croix faux non|plus ajouter|moins|coche|rond rouge|rond vert|rond bleu|haut flèche|bas flèche|droite suivant flèche|gauche retour flèche|répéter|graphique hausse croissance|graphique baisse perte|graphique données|nouveau|gratuit|top haut|un premier|deux deuxième|trois troisième|recycler|arrivée drapeau|drapeau rouge',
     },
   },
 }

@@ -116,6 +116,8 @@ export default {
       selectClipFirst: 'Sélectionnez d’abord un clip',
       incompatibleType: 'Cette animation est prévue pour un autre type de clip : {{type}}.',
       incompatibleProperty: 'Le clip n’a pas l’une des propriétés qu’anime cette animation.',
+      scalesText:
+        'Cette animation agrandit le cadre, pas les lettres. Choisissez-en une prévue pour le texte.',
     },
     animateStages: {
       presetParameters: 'Réglages',
@@ -195,7 +197,7 @@ export default {
       updateFailed: 'Impossible de modifier le canevas',
       open: 'Réglages du canevas',
       mainOnly:
-        'Toutes les séquences partagent ce format d’image. Ouvrez la séquence principale pour le modifier. Pour une version dans un autre format, dupliquez le projet.',
+        'Toutes les séquences partagent ce format d’image. Ouvrez la séquence principale pour le modifier. Pour une version dans un autre format, dupliquez le projet sous « Projets ».',
       shape: 'Format',
       rateHint: 'Modifiable tant qu’aucun clip ne se trouve sur une timeline',
       output: 'Image et son',

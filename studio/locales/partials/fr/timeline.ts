@@ -278,8 +278,8 @@ export default {
       working: 'Vectorisation de l’image en calques…',
       doneClip_one: 'Le clip forme maintenant {{count}} calque',
       doneClip_other: 'Le clip forme maintenant {{count}} calques',
-      doneMedia_one: 'L’image a donné {{count}} calque',
-      doneMedia_other: 'L’image a donné {{count}} calques',
+      doneMedia_one: 'L’image a donné {{count}} calque. Pour l’ajouter : {{place}}',
+      doneMedia_other: 'L’image a donné {{count}} calques. Pour les ajouter : {{place}}',
       failed: 'Impossible de vectoriser l’image',
     },
     fillerRemoval: {

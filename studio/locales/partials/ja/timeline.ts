@@ -277,8 +277,8 @@ export default {
       working: '画像をトレースしてレイヤーに変換しています…',
       doneClip_one: 'クリップを{{count}}個のレイヤーに変換しました',
       doneClip_other: 'クリップを{{count}}個のレイヤーに変換しました',
-      doneMedia_one: '画像を{{count}}個のレイヤーに変換しました',
-      doneMedia_other: '画像を{{count}}個のレイヤーに変換しました',
+      doneMedia_one: '画像を{{count}}個のレイヤーに変換しました。配置するには：{{place}}',
+      doneMedia_other: '画像を{{count}}個のレイヤーに変換しました。配置するには：{{place}}',
       failed: '画像をトレースできませんでした',
     },
     fillerRemoval: {

@@ -117,6 +117,7 @@ export default {
       selectClipFirst: '먼저 클립을 선택하세요',
       incompatibleType: '다른 종류의 클립용으로 만든 애니메이션입니다: {{type}}.',
       incompatibleProperty: '이 애니메이션이 움직이는 속성이 클립에 없습니다.',
+      scalesText: '글자가 아니라 상자의 크기를 바꾸는 애니메이션입니다. 텍스트용 애니메이션을 선택하세요.',
     },
     animateStages: {
       presetParameters: '설정',
@@ -196,7 +197,7 @@ export default {
       updateFailed: '캔버스를 변경하지 못했습니다',
       open: '캔버스 설정',
       mainOnly:
-        '모든 시퀀스가 이 화면 크기를 함께 사용합니다. 변경하려면 메인 시퀀스를 여세요. 다른 화면 비율의 버전이 필요하면 프로젝트를 복제하세요.',
+        '모든 시퀀스가 이 화면 크기를 함께 사용합니다. 변경하려면 메인 시퀀스를 여세요. 다른 화면 비율의 버전이 필요하면 ‘프로젝트’에서 프로젝트를 복제하세요.',
       shape: '화면 비율',
       rateHint: '타임라인에 첫 클립을 놓기 전까지 변경할 수 있습니다',
       output: '화면과 소리',

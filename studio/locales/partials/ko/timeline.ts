@@ -276,8 +276,8 @@ export default {
       working: '이미지를 추적하여 레이어로 변환하는 중…',
       doneClip_one: '클립을 레이어 {{count}}개로 변환했습니다',
       doneClip_other: '클립을 레이어 {{count}}개로 변환했습니다',
-      doneMedia_one: '이미지를 레이어 {{count}}개로 변환했습니다',
-      doneMedia_other: '이미지를 레이어 {{count}}개로 변환했습니다',
+      doneMedia_one: '이미지를 레이어 {{count}}개로 변환했습니다. 추가하려면: {{place}}',
+      doneMedia_other: '이미지를 레이어 {{count}}개로 변환했습니다. 추가하려면: {{place}}',
       failed: '이미지를 추적하지 못했습니다',
     },
     fillerRemoval: {

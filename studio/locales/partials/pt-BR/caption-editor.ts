@@ -22,7 +22,8 @@ export default {
     noCaptions_other: 'Estes clipes ainda não têm legendas.',
     noneInProject: 'Este projeto ainda não tem legendas.',
     writeTitle: 'Escrever um título à mão',
-    nothingSelected: 'Selecione um clipe ou escolha Projeto inteiro para estilizar todas as legendas.',
+    nothingSelected:
+      'Selecione um clipe com som ou escolha Projeto inteiro para estilizar todas as legendas.',
     selectCaption: 'Selecionar a legenda {{number}}',
     edited: 'Editada',
     hidden: 'Oculta',
@@ -217,6 +218,25 @@ export default {
       things: 'Objetos',
       signs: 'Símbolos',
       flags: 'Bandeiras',
+    },
+    emojiWords: {
+      suggested:
+        'rir engraçado alegria|coração amor vermelho|fogo quente|festa comemorar|olhos olhar ver|cem perfeito|foguete lançamento rápido|brilhos magia novo|aplauso palmas|obrigado por favor rezar|ideia luz lâmpada|visto feito sim|pensar pergunta dúvida|apaixonado olhos de coração lindo|forte músculo força|estrela melhor',
+      faces:
+        'feliz sorriso|feliz risada|suor alívio ufa|rolar de rir engraçado|sorriso leve|piscadela|corado feliz|anjo inocente|amor corações|beijo|delicioso comida|louco língua piada|louco maluco|abraço|ops risadinha|silêncio segredo psiu|neutro|revirar os olhos irritado|sorriso malicioso|dormir cansado|bocejo tédio|babar fome|doente febre|mente explodindo uau|festa aniversário|legal óculos de sol|nerd estudar óculos|examinar monóculo|confuso|preocupado|surpreso uau|grito medo choque|chorar triste|soluçar triste chorar|bufar orgulhoso|raiva bravo|xingar bravo|caveira morto|fantasma|robô IA|alienígena espaço|palhaço|cocô',
+      people:
+        'polegar para cima bom sim|polegar para baixo ruim não|ok perfeito|paz vitória|dedos cruzados sorte|rock metal|aceno oi tchau|aperto de mão acordo|mãos para cima viva|direita apontar|esquerda apontar|cima apontar|baixo apontar|um primeiro cima|escrever|mãos coração|cérebro pensar inteligente|orelha ouvir|falar voz|pessoa usuário|pessoas equipe|bebê criança|mulher|homem|avó idosa|avô idoso|programador computador trabalho|artista pintar|cozinheiro chef|professor escola|médico saúde|polícia|correr rápido|andar caminhar|dançar dançarina|dançar dançarino|ioga calma',
+      nature:
+        'cachorro cão|gato|rato|coelho|raposa|urso|panda|leão|vaca|porco|sapo|macaco|galinha|pinguim|pássaro|unicórnio|abelha|borboleta|tartaruga|cobra|polvo|golfinho|baleia|tubarão|flor primavera|rosa flor|girassol|árvore floresta|palmeira praia|cacto deserto|sorte trevo|outono folhas|terra mundo globo|lua noite|sol dia quente|nuvem clima|chuva|tempestade|neve frio inverno|raio energia|arco-íris|onda mar água|gota água',
+      food: 'maçã fruta|banana|morango|limão|melancia|abacate|tomate|cenoura|milho|pão|queijo|ovo|hambúrguer|batata frita|pizza|taco|sushi|macarrão sopa|espaguete massa|salada saudável|bolo fatia|aniversário bolo|biscoito cookie|chocolate|rosquinha donut|sorvete|café|chá|cerveja|vinho|coquetel|brinde saúde champanhe',
+      activities:
+        'futebol bola|basquete|tênis|troféu vencer|ouro primeiro medalha|alvo meta|videogame jogar|dado jogo|arte pintura|filme claquete cinema|microfone cantar|fones música|música nota|guitarra violão|piano|tambor bateria|presente|balão|natal árvore|halloween abóbora|formatura estudos|academia pesos|bicicleta ciclista|nadar|esqui',
+      places:
+        'carro dirigir|táxi|ônibus|trem|avião viagem voo|navio|bicicleta|óvni|casa lar|escritório prédio|hospital|escola|banco|praia férias|montanha|acampamento barraca|noite cidade|nascer pôr do sol|mapa|bússola|estátua da Liberdade Nova York|torre',
+      things:
+        'celular telefone|notebook computador|teclado|tela computador|câmera foto|filmadora vídeo|televisão|despertador hora tempo|ampulheta esperar tempo|dinheiro saco rico|dólar dinheiro nota|cartão pagar|diamante joia|chave|cadeado seguro|chave inglesa consertar|martelo construir|engrenagem ajustes|teste ciência tubo|microscópio ciência|comprimido remédio|estetoscópio médico saúde|livros ler|livro ler|nota escrever|lápis|alfinete|clipe|tesoura cortar|caixa pacote|carta correio|e-mail|megafone anunciar|sino notificação|carrinho comprar|camiseta roupa|tênis sapato|coroa rei rainha|óculos de sol|anel casamento',
+      signs:
+        'coração partido|coração laranja|coração amarelo|coração verde|coração azul|coração roxo|coração preto|coração branco|bum explosão|tonto tontura|balão falar|pensamento|exclamação importante|pergunta interrogação|aviso cuidado|proibido não|xis errado não|mais adicionar|menos|marca de visto|círculo vermelho|círculo verde|círculo azul|cima seta|baixo seta|direita próximo seta|esquerda voltar seta|repetir|gráfico alta crescimento|gráfico queda perda|gráfico dados|novo|grátis|topo|um primeiro|dois segundo|três terceiro|reciclar|chegada bandeira|bandeira vermelha',
     },
   },
 }

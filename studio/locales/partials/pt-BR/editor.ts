@@ -116,6 +116,7 @@ export default {
       selectClipFirst: 'Selecione um clipe primeiro',
       incompatibleType: 'Esta animação foi feita para outro tipo de clipe: {{type}}.',
       incompatibleProperty: 'O clipe não tem uma das propriedades que esta animação move.',
+      scalesText: 'Esta animação redimensiona a caixa, não as letras. Escolha uma para texto.',
     },
     animateStages: {
       presetParameters: 'Opções',
@@ -195,7 +196,7 @@ export default {
       updateFailed: 'Não foi possível alterar o canvas',
       open: 'Opções do canvas',
       mainOnly:
-        'Todas as sequências usam este formato. Abra a principal para alterá-lo. Para uma versão em outro formato, duplique o projeto.',
+        'Todas as sequências usam este formato. Abra a principal para alterá-lo. Para uma versão em outro formato, duplique o projeto em “Projetos”.',
       shape: 'Formato',
       rateHint: 'Pode ser alterada até haver um clipe em uma linha do tempo',
       output: 'Imagem e som',

@@ -277,8 +277,8 @@ export default {
       working: 'Vetorizando a imagem em camadas…',
       doneClip_one: 'O clipe agora é {{count}} camada',
       doneClip_other: 'O clipe agora são {{count}} camadas',
-      doneMedia_one: 'A imagem virou {{count}} camada',
-      doneMedia_other: 'A imagem virou {{count}} camadas',
+      doneMedia_one: 'A imagem virou {{count}} camada. Para adicionar: {{place}}',
+      doneMedia_other: 'A imagem virou {{count}} camadas. Para adicionar: {{place}}',
       failed: 'Não foi possível vetorizar a imagem',
     },
     fillerRemoval: {

@@ -22,7 +22,7 @@ export default {
     noCaptions_other: 'Bu kliplerin henüz altyazısı yok.',
     noneInProject: 'Bu projenin henüz altyazısı yok.',
     writeTitle: 'Elle başlık yaz',
-    nothingSelected: 'Bir klip seçin ya da tüm altyazılara stil vermek için Tüm proje’yi seçin.',
+    nothingSelected: 'Sesi olan bir klip seçin ya da tüm altyazılara stil vermek için Tüm proje’yi seçin.',
     selectCaption: '{{number}}. altyazıyı seç',
     edited: 'Düzenlendi',
     hidden: 'Gizli',
@@ -217,6 +217,25 @@ export default {
       things: 'Nesneler',
       signs: 'Simgeler',
       flags: 'Bayraklar',
+    },
+    emojiWords: {
+      suggested:
+        'gülmek komik neşe|kalp sevgi aşk kırmızı|ateş sıcak|parti kutlama|gözler bakmak görmek|yüz mükemmel|roket fırlatma hızlı|parıltı sihir yeni|alkış|teşekkür lütfen dua|fikir ışık ampul|onay tamam evet|düşünmek soru|aşık kalp gözler güzel|güçlü kas güç|yıldız en iyi',
+      faces:
+        'mutlu gülümseme|mutlu gülmek|ter rahatlama|yerlere yatmak komik|hafif gülümseme|göz kırpma|utangaç mutlu|melek masum|sevgi kalpler|öpücük|lezzetli yemek|çılgın dil şaka|çılgın deli|sarılma|hay aksi kıkırdama|sessiz sır şşş|ifadesiz|göz devirme bıkkın|sırıtma|uyku yorgun|esneme sıkılmış|salya aç|hasta ateş|beyin patlaması vay|parti doğum günü|havalı güneş gözlüğü|inek çalışmak gözlük|incelemek tek gözlük|kafası karışık|endişeli|şaşkın vay|çığlık korku şok|ağlamak üzgün|hıçkırık üzgün ağlamak|öfke gururlu|kızgın öfkeli|küfür kızgın|kurukafa ölü|hayalet|robot yapay zekâ|uzaylı uzay|palyaço|kaka',
+      people:
+        'başparmak yukarı iyi evet|başparmak aşağı kötü hayır|tamam mükemmel|barış zafer|şans parmak|rock metal|el sallama merhaba hoşça kal|tokalaşma anlaşma|eller yukarı yaşasın|sağ işaret|sol işaret|yukarı işaret|aşağı işaret|bir ilk yukarı|yazmak|kalp eller|beyin düşünmek zeki|kulak dinlemek|konuşmak ses|kişi kullanıcı|insanlar ekip|bebek çocuk|kadın|erkek adam|büyükanne yaşlı|büyükbaba yaşlı|yazılımcı bilgisayar iş|sanatçı resim|aşçı şef|öğretmen okul|doktor sağlık|polis|koşmak hızlı|yürümek|dans|dans erkek|yoga sakin',
+      nature:
+        'köpek|kedi|fare|tavşan|tilki|ayı|panda|aslan|inek|domuz|kurbağa|maymun|tavuk|penguen|kuş|tek boynuzlu at|arı|kelebek|kaplumbağa|yılan|ahtapot|yunus|balina|köpek balığı|çiçek bahar|gül çiçek|ayçiçeği|ağaç orman|palmiye plaj|kaktüs çöl|şans yonca|sonbahar yapraklar|dünya küre|ay gece|güneş gün sıcak|bulut hava|yağmur|fırtına|kar soğuk kış|şimşek enerji elektrik|gökkuşağı|dalga deniz su|damla su',
+      food: 'elma meyve|muz|çilek|limon|karpuz|avokado|domates|havuç|mısır|ekmek|peynir|yumurta|hamburger|patates kızartması|pizza|taco|suşi|erişte çorba|spagetti makarna|salata sağlıklı|pasta dilim|doğum günü pastası|kurabiye|çikolata|donut|dondurma|kahve|çay|bira|şarap|kokteyl|şerefe kadeh',
+      activities:
+        'futbol top|basketbol|tenis|kupa kazanmak|altın birinci madalya|hedef nişan|oyun oynamak|zar oyun|sanat boya|film klaket sinema|mikrofon şarkı|kulaklık müzik|müzik nota|gitar|piyano|davul|hediye|balon|noel ağacı|cadılar bayramı bal kabağı|mezuniyet eğitim|spor halter|bisiklet sürmek|yüzmek|kayak',
+      places:
+        'araba sürmek|taksi|otobüs|tren|uçak seyahat uçuş|gemi|bisiklet|ufo|ev|ofis bina|hastane|okul|banka|plaj tatil|dağ|kamp çadır|gece şehir|gün doğumu gün batımı|harita|pusula|Özgürlük Heykeli New York|kule',
+      things:
+        'cep telefonu|dizüstü bilgisayar|klavye|ekran masaüstü|kamera fotoğraf|video kamera|televizyon|çalar saat zaman|kum saati beklemek zaman|para çanta zengin|dolar para nakit|kart ödemek|elmas mücevher|anahtar|kilit güvenli|ingiliz anahtarı tamir|çekiç inşa|dişli ayarlar|deney bilim tüp|mikroskop bilim|hap ilaç|stetoskop doktor sağlık|kitaplar okumak|kitap okumak|not yazmak|kurşun kalem|raptiye|ataş|makas kesmek|kutu paket|mektup posta|e-posta|megafon duyuru|zil bildirim|alışveriş sepeti satın almak|tişört giysi|ayakkabı|taç kral kraliçe|güneş gözlüğü|yüzük düğün',
+      signs:
+        'kırık kalp|turuncu kalp|sarı kalp|yeşil kalp|mavi kalp|mor kalp|siyah kalp|beyaz kalp|bum patlama|baş dönmesi|konuşma balonu|düşünce|ünlem önemli|soru işareti|uyarı dikkat|yasak hayır|çarpı yanlış hayır|artı eklemek|eksi|onay işareti|kırmızı daire|yeşil daire|mavi daire|yukarı ok|aşağı ok|sağ sonraki ok|sol geri ok|tekrar|grafik artış büyüme|grafik düşüş kayıp|grafik veri|yeni|ücretsiz|en üst|bir ilk|iki ikinci|üç üçüncü|geri dönüşüm|bitiş bayrak|kırmızı bayrak',
     },
   },
 }

@@ -117,6 +117,7 @@ export default {
       selectClipFirst: 'Önce bir klip seçin',
       incompatibleType: 'Bu animasyon başka türde bir klip için hazırlanmış: {{type}}.',
       incompatibleProperty: 'Klipte bu animasyonun hareket ettirdiği bir özellik yok.',
+      scalesText: 'Bu animasyon harfleri değil kutuyu ölçekler. Metin için olanlardan birini seçin.',
     },
     animateStages: {
       presetParameters: 'Ayarlar',
@@ -196,7 +197,7 @@ export default {
       updateFailed: 'Tuval değiştirilemedi',
       open: 'Tuval ayarları',
       mainOnly:
-        'Tüm sekanslar bu görüntü biçimini paylaşır. Değiştirmek için ana sekansı açın. Başka biçimde bir sürüm için projeyi çoğaltın.',
+        'Tüm sekanslar bu görüntü biçimini paylaşır. Değiştirmek için ana sekansı açın. Başka biçimde bir sürüm için projeyi “Projeler” bölümünde çoğaltın.',
       shape: 'Biçim',
       rateHint: 'Zaman çizelgesine ilk klip konana kadar değiştirilebilir',
       output: 'Görüntü ve ses',

@@ -277,8 +277,8 @@ export default {
       working: 'Resim katmanlara çiziliyor…',
       doneClip_one: 'Klip artık {{count}} katman',
       doneClip_other: 'Klip artık {{count}} katman',
-      doneMedia_one: 'Resim {{count}} katman oldu',
-      doneMedia_other: 'Resim {{count}} katman oldu',
+      doneMedia_one: 'Resim {{count}} katman oldu. Eklemek için: {{place}}',
+      doneMedia_other: 'Resim {{count}} katman oldu. Eklemek için: {{place}}',
       failed: 'Resim katmanlara çizilemedi',
     },
     fillerRemoval: {

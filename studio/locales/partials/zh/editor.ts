@@ -115,6 +115,7 @@ export default {
       selectClipFirst: '请先选择一个片段',
       incompatibleType: '此动画适用于另一种片段：{{type}}。',
       incompatibleProperty: '此片段缺少该动画所用的属性。',
+      scalesText: '此动画缩放的是文本框，而不是文字。请选择文字动画。',
     },
     animateStages: {
       presetParameters: '设置',
@@ -192,7 +193,7 @@ export default {
       },
       updateFailed: '无法更改画布',
       open: '画布设置',
-      mainOnly: '所有序列共用此画幅。请打开主序列进行更改。如需其他画幅的版本，请为项目创建副本。',
+      mainOnly: '所有序列共用此画幅。请打开主序列进行更改。如需其他画幅的版本，请在“项目”中为项目创建副本。',
       shape: '比例',
       rateHint: '时间线上有片段之前可以更改',
       output: '画面和声音',

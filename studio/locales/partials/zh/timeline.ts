@@ -276,8 +276,8 @@ export default {
       working: '正在将图片描摹为图层…',
       doneClip_one: '片段现在包含 {{count}} 个图层',
       doneClip_other: '片段现在包含 {{count}} 个图层',
-      doneMedia_one: '图片已变为 {{count}} 个图层',
-      doneMedia_other: '图片已变为 {{count}} 个图层',
+      doneMedia_one: '图片已变为 {{count}} 个图层。添加方式：{{place}}',
+      doneMedia_other: '图片已变为 {{count}} 个图层。添加方式：{{place}}',
       failed: '无法描摹图片',
     },
     fillerRemoval: {

@@ -11,7 +11,7 @@ import { readAgentWords, readInlineWords } from './agent-words'
 import { approvalCardModel } from './approval-card-model'
 import { readAttached, writeAttached } from './attached-lines'
 import { AttachmentStore, attachAsset, attachFiles, clearAttachments } from './attachments'
-import { addToDraft, beginDraft } from './draft'
+import { addToDraft, appendToDraft, beginDraft } from './draft'
 import { isLongText } from './long-text'
 import { listModels } from './model-order'
 import { saidInEnglish } from './said-in-english'
@@ -187,8 +187,10 @@ test('context goes below the draft as long as a request can carry it', () => {
   expect(addToDraft(store, 'x'.repeat(room + 1))).toBe(false)
   expect(store.getState()).toMatchObject({ draft: 'Cut it\n\nto the beat', error: expect.any(Object) })
   expect(addToDraft(store, 'x'.repeat(room))).toBe(true)
-  store.setState({ draft: '', phase: 'working' })
+  store.setState({ draft: 'A teaser\n\n@plan', phase: 'working' })
   expect(addToDraft(store, 'more')).toBe(false)
+  expect(appendToDraft(store, 'With music')).toBe(true)
+  expect(store.getState().draft).toBe('A teaser\n\nWith music\n\n@plan')
 })
 
 test('favorites stand first, and a query finds a model by its id', () => {

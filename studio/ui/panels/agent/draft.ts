@@ -14,11 +14,16 @@ export function beginDraft(store: AgentConversationStore, words: string, gap = '
   }))
 }
 
-/** Puts a piece of text below the draft; false while another request runs or starts, and when it gets too long. */
+/** False while another request runs or starts, and when the draft gets too long. */
 export function addToDraft(store: AgentConversationStore, text: string): boolean {
-  const { phase, historyBusy, pendingStart, draft: before } = store.getState()
-  if (phase !== 'idle' || historyBusy || pendingStart || !text.trim()) return false
-  const { written, chipLines } = splitDraft(before)
+  const { phase, historyBusy, pendingStart } = store.getState()
+  return phase === 'idle' && !historyBusy && !pendingStart && appendToDraft(store, text)
+}
+
+/** Puts a piece of text below what is written, above the chips; false when the draft gets too long. */
+export function appendToDraft(store: AgentConversationStore, text: string): boolean {
+  if (!text.trim()) return false
+  const { written, chipLines } = splitDraft(store.getState().draft)
   const draft = joinDraft(joinTexts([written.trimEnd(), text.trim()]), chipLines)
   if (draft.length > MAX_PROMPT) {
     store.setState({ error: newReason('errors.contextTooLong') })

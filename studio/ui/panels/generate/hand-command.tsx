@@ -4,14 +4,13 @@ import { useState } from 'react'
 import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { AgentSessionStore } from '@/conversation/session/agent-session-store'
-import { MAX_PROMPT } from '@/conversation/session/prompt'
 import { recordHandReceipt } from '@/executor/core/hand-commands'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
-import { editorRequestField } from '../agent/draft'
+import { appendToDraft, editorRequestField } from '../agent/draft'
 
 const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
 
@@ -78,9 +77,7 @@ function useAskAssistantInstead(): ((text: string) => void) | null {
   const session = useStore(AgentSessionStore, (state) => state.session)
   if (!session) return null
   return (text) => {
-    const { store } = session.conversation
-    const parts = [store.getState().draft.trimEnd(), text.trim()].filter(Boolean)
-    store.setState({ draft: parts.join('\n\n').slice(0, MAX_PROMPT), error: null })
+    appendToDraft(session.conversation.store, text)
     EditorLayoutStore.getState().setAssistantSidebarOpen(true)
     requestAnimationFrame(() => editorRequestField.current?.focus())
   }

@@ -5,10 +5,12 @@ import { formatDurationText } from '@/document/values/timecode'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType, type MediaKind } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
-import { Dialog, DialogContent, DialogHeading } from '@/ui/kit/dialog'
+import { Button } from '@/ui/kit/button'
+import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { Skeleton } from '@/ui/kit/skeleton'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { importLinkedFiles } from './import-media'
 import { mediaIconOf } from './media-kinds'
 import './media-picker.css'
 import { useThumbnail } from './use-thumbnail'
@@ -44,6 +46,11 @@ export function MediaPicker(props: MediaPickerProps) {
             onOpenChange?.(false)
           }}
         />
+        <DialogFooter>
+          <Button variant="secondary" onClick={importLinkedFiles}>
+            {translate('media.library.import')}
+          </Button>
+        </DialogFooter>
       </DialogContent>
     </Dialog>
   )

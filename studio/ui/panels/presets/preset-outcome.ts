@@ -26,6 +26,7 @@ export function presetUnavailableReason(
     const problem = checkPresetTarget(item, preset)
     if (!problem) continue
     if (preset.library === 'text') return translate('presets.saved.textOnly')
+    if (problem === 'scales_text') return translate('editor.animatePresets.scalesText')
     const type = isSavedPreset(preset) && problem === 'type-mismatch' && preset.appliesTo?.[0]
     if (!type) return translate('editor.animatePresets.incompatibleProperty')
     return translate('editor.animatePresets.incompatibleType', {

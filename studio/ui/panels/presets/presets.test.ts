@@ -3,6 +3,7 @@ import { findPreset } from '@/animation/presets/catalogue'
 import type { SavedMotion, SavedText } from '@/animation/presets/records'
 import { installNoticePresenter } from '@/base/notices'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { ItemType } from '@/document/records'
 import { effectPreviewStage } from './effect-preview'
 import { presetAppliedToast, presetUnavailableReason } from './preset-outcome'
 import { presetPreviewStyle } from './preset-preview-style'
@@ -33,9 +34,12 @@ test.each([
   ['text:rise', [], 'editor.animatePresets.selectClipFirst'],
   ['text:rise', ['video'], 'presets.saved.textOnly'],
   ['motion:fade-in', ['video'], null],
+  ['motion:pop-in', ['video', 'text'], 'editor.animatePresets.scalesText'],
   ['motion:fade-in', ['video', 'audio'], 'editor.animatePresets.incompatibleProperty'],
 ])('%s on %j is refused with %s', (id, types, reason) => {
-  const clips = types.map((type) => makeClip(type, type === 'audio' ? 'A1' : 'V1', 0, 100))
+  const clips = types.map((type) =>
+    makeClip(type, type === 'audio' ? 'A1' : 'V1', 0, 100, { type: type as ItemType }),
+  )
   expect(presetUnavailableReason(presetOf(id), clips, nameKey)).toBe(reason)
 })
 

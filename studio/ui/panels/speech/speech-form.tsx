@@ -154,7 +154,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
             </div>
           </>
         )}
-        {clip && (
+        {clip ? (
           <Segmented<typeof place>
             label={text('place')}
             value={place}
@@ -164,6 +164,11 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
             ]}
             onChange={setPlace}
           />
+        ) : (
+          <div className="quobrix-dialog-choice">
+            <span>{text('place')}</span>
+            <span>{text('atPlayhead')}</span>
+          </div>
         )}
         {speech && <SpeechPreview speech={speech} />}
         {work.isRunning && <WorkProgress stage={work.stage} />}

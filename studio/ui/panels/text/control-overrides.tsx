@@ -6,7 +6,7 @@ import { IconButton } from '@/ui/kit/button'
 import { TextField } from '@/ui/kit/text-field'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlainColorRow } from '../inspector/plain-color-row'
-import { commitPatch } from '../inspector/property-edits'
+import { cancelPreview, commitPatch, previewPatch } from '../inspector/property-edits'
 import { PropertyRow, PropertySection, ResetIcon } from '../inspector/property-rows'
 import { sourceValueOfControl } from './control-source'
 import { withoutLastLines } from './shown-words'
@@ -86,7 +86,14 @@ function OverrideRow({ item, control, source }: OverrideRowProps) {
       headerAction={reset}
       layout="stacked"
     >
-      <TextField label={name} value={value} rows={1} onCommit={(typed) => change(withoutLastLines(typed))} />
+      <TextField
+        label={name}
+        value={value}
+        rows={1}
+        onLiveChange={(typed) => previewPatch([item], (clip) => patchOf(clip, typed))}
+        onCommit={(typed) => change(withoutLastLines(typed))}
+        onCancel={() => cancelPreview([item.id])}
+      />
     </PropertyRow>
   )
 }

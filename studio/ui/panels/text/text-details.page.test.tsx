@@ -2,6 +2,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { HistoryStore } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -117,6 +118,26 @@ describe('a path', () => {
     await userEvent.click(shape)
     await userEvent.click(page.getByRole('option', { name: 'Wave' }))
     expect(title().textPath).toEqual({ shape: 'wave', reversed: true })
+  })
+
+  test('gives the box back that it narrowed, unless somebody has changed it since', async () => {
+    const shape = page.getByRole('combobox', { name: 'Path' })
+    const choose = async (name: string) => {
+      await userEvent.click(shape)
+      await userEvent.click(page.getByRole('option', { name }))
+    }
+    const straight = { ...title().transform!, width: 1536, y: 270 }
+    updateItem('title', { transform: straight })
+    await open('Text on a path')
+    for (const name of ['Circle', 'Custom', 'Circle']) await choose(name)
+    expect(title().transform!.width).toBeLessThan(1536)
+    await choose('None')
+    expect(title().transform).toEqual(straight)
+    await choose('Circle')
+    const turned = { ...title().transform!, rotation: 10 }
+    updateItem('title', { transform: turned })
+    await choose('None')
+    expect(title().transform).toEqual(turned)
   })
 })
 

@@ -1,5 +1,5 @@
 import { useStore } from '@/base/use-store'
-import type { TextItem, TextPath } from '@/document/records'
+import type { ItemTransform, TextItem, TextPath } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import {
@@ -19,6 +19,9 @@ import { PropertySection } from '../inspector/property-rows'
 
 const SHAPES = ['none', 'arc', 'circle', 'wave', 'custom'] as const
 const DEFAULT_BEND = 50
+
+/** From the box of a bent text to the one it had before; whoever moves or resizes it keeps the new one. */
+const straightBoxes = new WeakMap<ItemTransform, ItemTransform>()
 
 /** The curve that the text runs along. */
 export function TextPathSection({ item }: { item: TextItem }) {
@@ -99,13 +102,15 @@ export function TextPathSection({ item }: { item: TextItem }) {
 
 /** A preset keeps only which way it runs; an own path begins as the preset that it takes the place of. */
 function pathPatch(item: TextItem, shape: (typeof SHAPES)[number]): Partial<TextItem> {
-  const { textPath } = item
-  if (shape === 'none') return setTextPath(item, null)
+  const { textPath, transform } = item
+  const straight = transform && (straightBoxes.get(transform) ?? transform)
+  if (shape === 'none') return { ...setTextPath(item, null), transform: straight }
   if (shape !== 'custom') {
     const { reversed, upright } = textPath ?? {}
     const path: TextPath = { shape, ...(reversed && { reversed }), ...(upright && { upright }) }
-    const patch = setTextPath(item, path)
-    return { ...patch, transform: placePathOnCanvas({ ...item, ...patch }, openTimelineCanvas()) }
+    const patch = { transform: straight, ...setTextPath(item, path) }
+    const placed = placePathOnCanvas({ ...item, ...patch }, openTimelineCanvas())
+    return { ...patch, transform: bentFrom(straight, placed) }
   }
   const preset: TextPath = textPath ?? { shape: 'arc', bend: DEFAULT_BEND }
   const grown = { ...item, ...setTextPath(item, preset) }
@@ -118,5 +123,10 @@ function pathPatch(item: TextItem, shape: (typeof SHAPES)[number]): Partial<Text
     ...(drawn.closed && { closed: true }),
     ...(preset.upright && { upright: true }),
   }
-  return { transform: box, textPath: custom }
+  return { transform: bentFrom(straight, box), textPath: custom }
+}
+
+function bentFrom(straight: ItemTransform | undefined, bent: ItemTransform | undefined) {
+  if (straight && bent && straight !== bent) straightBoxes.set(bent, straight)
+  return bent
 }

@@ -6,9 +6,20 @@ import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { setLibraryDrag } from '@/editing/interaction/library-drag'
-import { acceptLayerDrag, dropLayer } from './picture-drop'
+import { setMediaDragPayload } from '@/editing/interaction/media-drag'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
+import { toDroppedMedia } from '@/ui/panels/media/place-at-playhead'
+import { acceptLayerDrag, acceptMediaDrag, dropLayer, dropMediaOnViewer } from './picture-drop'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+/** Tells whether the element took the event. */
+function send(target: Element, type: string, clientX: number, clientY: number): boolean {
+  const options = { bubbles: true, cancelable: true, clientX, clientY, dataTransfer: new DataTransfer() }
+  return !target.dispatchEvent(new DragEvent(type, options))
+}
 
 test('a shape of the library lies where it is dropped on the picture, and not beyond its edge', async () => {
   fillTimeline({ items: [makeClip('film', 'V1', 0, 100)] })
@@ -25,18 +36,15 @@ test('a shape of the library lies where it is dropped on the picture, and not be
       />,
     ),
   )
-  const send = (type: string, clientX: number, clientY: number) => {
-    const options = { bubbles: true, cancelable: true, clientX, clientY, dataTransfer: new DataTransfer() }
-    return !host.firstElementChild!.dispatchEvent(new DragEvent(type, options))
-  }
-  expect(send('dragover', 100, 100)).toBe(false)
+  const picture = host.firstElementChild!
+  expect(send(picture, 'dragover', 100, 100)).toBe(false)
 
   setLibraryDrag({
     template: { type: 'timeline-template', itemType: 'shape', label: 'Circle', shapeType: 'circle' },
   })
-  expect(send('dragover', 100, 100)).toBe(true)
+  expect(send(picture, 'dragover', 100, 100)).toBe(true)
   const placeAfter = (clientX: number, clientY: number) => {
-    send('drop', clientX, clientY)
+    send(picture, 'drop', clientX, clientY)
     const [id] = SelectionStore.getState().selectedItemIds
     return ItemsStore.getState().itemById.get(id!)!.transform!
   }
@@ -47,4 +55,30 @@ test('a shape of the library lies where it is dropped on the picture, and not be
   setLibraryDrag(null)
   await act(() => root.unmount())
   host.remove()
+})
+
+test('a picture of the library goes above the film, at the playhead', async () => {
+  fillTimeline({ items: [makeClip('film', 'V1', 0, 100)] })
+  const logo = {
+    id: 'logo',
+    fileName: 'logo.png',
+    mimeType: 'image/png',
+    width: 60,
+    height: 24,
+  } as MediaMetadata
+  mediaBlobUrls.acquire('logo', new Blob(['x']))
+  MediaLibraryStore.setState({ mediaItems: [logo], mediaById: { logo } })
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  await act(() => root.render(<div role="img" onDragOver={acceptMediaDrag} onDrop={dropMediaOnViewer} />))
+  const viewer = document.querySelector('[role="img"]')!
+  expect(send(viewer, 'dragover', 0, 0)).toBe(false)
+  setMediaDragPayload({ type: 'media-items', items: toDroppedMedia([logo]) })
+  expect(send(viewer, 'dragover', 0, 0)).toBe(true)
+  send(viewer, 'drop', 0, 0)
+  setMediaDragPayload(null)
+  await expect.poll(() => ItemsStore.getState().items).toHaveLength(2)
+  const { items, tracks } = ItemsStore.getState()
+  const placed = items.find(({ type }) => type === 'image')!
+  expect([placed.from, tracks[0]!.id]).toEqual([0, placed.trackId])
+  await act(() => root.unmount())
 })

@@ -22,7 +22,7 @@ import { EditorLayoutMetrics } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
 import { MediaMatchOffer } from './media-match-offer'
 import { MissingGraphics } from './missing-graphics'
-import { acceptLayerDrag, dropLayer } from './picture-drop'
+import { acceptLayerDrag, acceptMediaDrag, dropLayer, dropMediaOnViewer } from './picture-drop'
 import { CanvasGizmos, PointedBoxPicker, TrackPicker } from './places'
 import { usePreviewNavigation } from './preview-navigation'
 import { TransportBar } from './transport-bar'
@@ -44,7 +44,14 @@ export const Viewer = memo(function Viewer() {
   const isCut = playerSize.width > room.width || playerSize.height > room.height
   usePreviewNavigation(stage, scale)
   return (
-    <section className="quobrix-viewer" inert={isAgentEditing}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: by keyboard Enter on the media's card adds them
+    <section
+      className="quobrix-viewer"
+      inert={isAgentEditing}
+      onDragEnter={acceptMediaDrag}
+      onDragOver={acceptMediaDrag}
+      onDrop={dropMediaOnViewer}
+    >
       <div ref={stage} className="quobrix-viewer-stage" data-scrolls={isCut || undefined}>
         {scale > 0 && (
           // biome-ignore lint/a11y/noStaticElementInteractions: by keyboard a press on the library's tile adds the layer

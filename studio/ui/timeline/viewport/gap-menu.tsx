@@ -16,7 +16,7 @@ export function GapMenu({ request, onDismiss }: { request: GapRequest | null; on
   return (
     <ContextMenu at={request?.pointer ?? null} onClose={onDismiss}>
       <MenuRow
-        label={translate('hotkeys.commands.RIPPLE_DELETE')}
+        label={translate('history.CLOSE_GAP')}
         onSelect={() => request && closeGapAt(request.trackId, request.frame)}
       />
     </ContextMenu>
