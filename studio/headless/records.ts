@@ -5,7 +5,7 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { z } from 'zod'
 import type { Point, Size } from '@/base/geometry'
 import type { ImportedFontRecord, Project } from '@/document/records'
-import type { CheckSummary, ReviewFinding, ToolResult, Waiver } from '@/executor/records'
+import type { CheckSummary, RebuildReceiptData, ReviewFinding, ToolResult, Waiver } from '@/executor/records'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import type { MediaMetadata, SourceRange, TranscriptEnvelope, TranscriptWord } from '@/storage/records'
 import type { MatteManifest, ResultPlace, VisionReading } from '@/storage/workspace/vision-format'
@@ -277,16 +277,8 @@ export interface ToolAnswer extends Omit<ToolResult, 'data'> {
   written?: WorkspaceFile[]
 }
 
-interface RebuildAnswer {
+interface RebuildAnswer extends Omit<RebuildReceiptData, 'recipeId'> {
   project: Project
-  created: string[]
-  updated: string[]
-  removed: string[]
-  skipped: unknown[]
-  sounds?: unknown
-  leftOut?: string[]
-  motion?: string[]
-  layout?: string[]
 }
 
 /** `png` is a data address. */

@@ -1,4 +1,5 @@
 import { splitClip } from '@/document/core/clip-pieces'
+import { makeTrack } from '@/document/core/timeline-fixture'
 import type { AudioItem, Composition, TimelineItem, Track } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { soundFileUrl } from '../signals-fixture'
@@ -29,21 +30,7 @@ export function soundClip(
 }
 
 export function soundTrack(id: string, fields: Partial<Track> = {}): Track {
-  return {
-    id,
-    name: id,
-    kind: 'audio',
-    order: 0,
-    height: 64,
-    locked: false,
-    syncLock: true,
-    visible: true,
-    muted: false,
-    solo: false,
-    volume: 0,
-    items: [],
-    ...fields,
-  }
+  return makeTrack(id, 0, { kind: 'audio', ...fields })
 }
 
 /** As long as its last clip, unless `fields` tell otherwise. */

@@ -5,6 +5,7 @@ import { newId } from '@/base/ids'
 import type { GraphicItem } from '@/document/records'
 import { findEditableClip } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
+import { referenceTo } from '@/storage/workspace/scene-revisions'
 
 /** Until the scene is stored. */
 const NO_REVISION = '0'.repeat(64)
@@ -35,7 +36,7 @@ export function makeGraphicItem(
     ...place,
     label: scene.name,
     values,
-    ...sceneFields(unstoredReference(projectId, scene)),
+    ...sceneFields(referenceTo(scene, projectId, NO_REVISION)),
   }
 }
 
@@ -59,22 +60,4 @@ export function editableGraphic(itemId: string): GraphicItem {
   return clip.type === 'graphic'
     ? clip
     : refuseInvalid(`${itemId} is not a graphic clip. Read list_clips for graphic IDs.`)
-}
-
-function unstoredReference(projectId: string, scene: GraphicScene): GraphicSceneReference {
-  const { version, kind, name, width, height, fps, durationFrames, controls, backgroundInput } = scene
-  return {
-    version,
-    kind,
-    name,
-    width,
-    height,
-    fps,
-    durationFrames,
-    controls,
-    projectId,
-    assetIds: [],
-    ...(backgroundInput && { backgroundInput }),
-    revision: NO_REVISION,
-  }
 }

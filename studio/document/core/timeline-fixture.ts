@@ -90,7 +90,7 @@ export function spansOnTrack(trackId: string): [from: number, end: number][] {
   return items.map((item) => [item.from, item.from + item.durationInFrames])
 }
 
-function makeTrack(id: string, order: number): Track {
+export function makeTrack(id: string, order: number, fields: Partial<Track> = {}): Track {
   return {
     id,
     name: id,
@@ -104,6 +104,7 @@ function makeTrack(id: string, order: number): Track {
     solo: false,
     volume: 0,
     items: [],
+    ...fields,
   }
 }
 

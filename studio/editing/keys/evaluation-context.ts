@@ -7,6 +7,7 @@ import type {
   TransformSource,
 } from '@/animation/records'
 import { buildEvaluationContext, createEvaluationSession } from '@/animation/values/evaluate-item'
+import { builtFrom } from '@/base/built-from'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -20,7 +21,6 @@ import type { Canvas, Composition } from '@/document/records'
 import { editingPorts } from '../ports'
 
 interface OpenEvaluation {
-  inputs: readonly unknown[]
   canvas: Canvas
   compositions: CompositionLookup
   activeCameraAt: (timelineFrame: number) => string | null
@@ -28,7 +28,7 @@ interface OpenEvaluation {
   soundLevels: () => AudioEnvelopes | undefined
 }
 
-let current: OpenEvaluation | undefined
+const openEvaluation = builtFrom(readInputs, buildOpenEvaluation)
 
 /** The open timeline and all compositions, as expressions and behaviours read them. The same until a store changes. */
 export function currentEvaluationContext(): CompositionLookup {
@@ -70,15 +70,7 @@ export function openEvaluationSession(): EvaluationSession {
   return { ...createEvaluationSession(), audioBehaviourEnvelopes: openEvaluation().soundLevels() }
 }
 
-function openEvaluation(): OpenEvaluation {
-  const inputs = readInputs()
-  if (!current || inputs.some((input, at) => input !== current?.inputs[at])) {
-    current = { inputs, ...buildOpenEvaluation() }
-  }
-  return current
-}
-
-/** All that the context is made of; records and lists are replaced when they change. */
+/** All that the context is made of. */
 function readInputs(): readonly unknown[] {
   const { items, tracks } = ItemsStore.getState()
   return [
@@ -93,7 +85,7 @@ function readInputs(): readonly unknown[] {
   ]
 }
 
-function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
+function buildOpenEvaluation(): OpenEvaluation {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { id, ...timeline } = getTimelineForComposition(activeCompositionId)
   const { tracks, keyframes, width, height, fps, textParentScale, startFrame } = timeline

@@ -1,4 +1,5 @@
-import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+import { makeTrack } from '@/document/core/timeline-fixture'
+import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 
 export const FRAME = { width: 320, height: 180 }
@@ -51,7 +52,12 @@ export function makeComposition(
     fps: 30,
     durationInFrames: 60,
     backgroundColor: 'transparent',
-    tracks: trackIds.map((id, at) => makeTrack(id, trackIds.length - at, items)),
+    tracks: trackIds.map((id, at) =>
+      makeTrack(id, trackIds.length - at, {
+        kind: 'video',
+        items: items.filter((item) => item.trackId === id),
+      }),
+    ),
     transitions: [],
     keyframes: [],
     compositionById: new Map(),
@@ -102,21 +108,4 @@ export function makeKeys(
 export function greenPanorama(): Blob {
   const pixels = new Uint8Array(64 * 32 * 4).map((_, at) => [64, 255, 64, 128][at % 4]!)
   return new Blob(['#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 32 +X 64\n', pixels])
-}
-
-function makeTrack(id: string, order: number, items: readonly TimelineItem[]): Track {
-  return {
-    id,
-    name: id,
-    kind: 'video',
-    order,
-    height: 64,
-    locked: false,
-    syncLock: true,
-    visible: true,
-    muted: false,
-    solo: false,
-    volume: 0,
-    items: items.filter((item) => item.trackId === id),
-  }
 }

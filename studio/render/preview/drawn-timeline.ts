@@ -1,3 +1,4 @@
+import { builtFrom } from '@/base/built-from'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { patchItem } from '@/document/core/item-patch'
@@ -28,11 +29,11 @@ interface PlayedTimeline {
   transitions?: readonly Transition[]
 }
 
-let current: {
-  inputs: readonly unknown[]
-  timeline: DrawnTimeline
-  itemById: ReadonlyMap<string, TimelineItem>
-} | null = null
+const readCurrent = builtFrom(readInputs, () => {
+  const timeline = readTimeline()
+  const items = timeline.tracks.flatMap((track) => track.items)
+  return { timeline, itemById: new Map(items.map((item) => [item.id, item])) }
+})
 
 /** Whole and with its guides; the same until something in it changes. */
 export function drawnTimeline(): DrawnTimeline {
@@ -44,17 +45,7 @@ export function drawnItem(itemId: string): TimelineItem | undefined {
   return readCurrent().itemById.get(itemId)
 }
 
-function readCurrent() {
-  const inputs = readInputs()
-  if (!current || inputs.some((input, at) => input !== current?.inputs[at])) {
-    const timeline = readTimeline()
-    const items = timeline.tracks.flatMap((track) => track.items)
-    current = { inputs, timeline, itemById: new Map(items.map((item) => [item.id, item])) }
-  }
-  return current
-}
-
-/** All that the timeline is made of; records and lists are replaced when they change. */
+/** All that the timeline is made of. */
 function readInputs(): readonly unknown[] {
   const { items, tracks } = ItemsStore.getState()
   return [

@@ -154,21 +154,21 @@ export async function writeSceneRevision(
   const record = new TextEncoder().encode(JSON.stringify(manifest))
   await files.write(revisionPath(projectId, revision), record)
 
-  const { version, kind, name, width, height, fps, durationFrames, controls, backgroundInput } = source
-  return graphicSceneReferenceSchema.parse({
-    version,
-    kind,
-    name,
-    width,
-    height,
-    fps,
-    durationFrames,
-    controls,
+  return graphicSceneReferenceSchema.parse(referenceTo(source, projectId, revision))
+}
+
+/** What a clip tells of its scene without opening it. */
+export function referenceTo(
+  scene: Omit<GraphicSceneReference, 'projectId' | 'revision' | 'assetIds'>,
+  projectId: string,
+  revision: string,
+): GraphicSceneReference {
+  const { version, kind, name, width, height, fps, durationFrames, controls, backgroundInput } = scene
+  return {
+    ...{ version, kind, name, width, height, fps, durationFrames, controls, projectId, revision },
     ...(backgroundInput && { backgroundInput }),
-    projectId,
-    revision,
     assetIds: [],
-  })
+  }
 }
 
 function workspaceAccess(guard?: EditGuard): ProjectFileAccess {
