@@ -140,8 +140,7 @@ export default {
     noFootage: 'Auf der Timeline ist nichts zum Anhören.',
     desktopAgents: 'Agenten arbeiten in der Desktop-App von Quobrix Studio.',
     agentHistory: 'Frühere Unterhaltungen konnten nicht gelesen werden.',
-    agentDiscovery:
-      'Die lokalen Agenten konnten nicht geprüft werden. Aktualisiere, um es noch einmal zu versuchen.',
+    agentDiscovery: 'Die lokalen Agenten konnten nicht geprüft werden. Prüfe erneut.',
     longRequest: 'Halte diese Anfrage unter 16.000 Zeichen.',
     otherProject: 'Es wurde ein anderes Projekt geöffnet.',
     relinkFile: 'Die Datei ließ sich nicht neu verknüpfen',

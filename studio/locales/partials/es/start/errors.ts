@@ -135,7 +135,7 @@ export default {
     noFootage: 'No hay material con sonido en la línea de tiempo.',
     desktopAgents: 'Los agentes funcionan en la app de escritorio de Quobrix Studio.',
     agentHistory: 'No se pudieron leer las conversaciones anteriores.',
-    agentDiscovery: 'No se pudieron comprobar los agentes locales. Actualiza para intentarlo de nuevo.',
+    agentDiscovery: 'No se pudieron comprobar los agentes locales. Vuelve a comprobar.',
     longRequest: 'La petición debe tener menos de 16 000 caracteres.',
     otherProject: 'Se abrió otro proyecto.',
     relinkFile: 'No se pudo volver a enlazar el archivo',

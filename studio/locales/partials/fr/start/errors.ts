@@ -138,7 +138,7 @@ export default {
     noFootage: 'Il n’y a rien à écouter sur la timeline.',
     desktopAgents: 'Les agents fonctionnent dans l’application de bureau Quobrix Studio.',
     agentHistory: 'Les conversations précédentes n’ont pas pu être lues.',
-    agentDiscovery: 'Impossible de vérifier les agents locaux. Actualisez pour réessayer.',
+    agentDiscovery: 'Impossible de vérifier les agents locaux. Vérifiez à nouveau.',
     longRequest: 'La demande doit faire moins de 16 000 caractères.',
     otherProject: 'Un autre projet a été ouvert.',
     relinkFile: 'Le fichier n’a pas pu être relié',

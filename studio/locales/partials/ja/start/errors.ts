@@ -135,7 +135,7 @@ export default {
     noFootage: 'タイムラインに解析できる音声付きの素材がありません。',
     desktopAgents: 'エージェントはQuobrix Studioのデスクトップアプリで動作します。',
     agentHistory: '以前の会話を読み取れませんでした。',
-    agentDiscovery: 'ローカルのエージェントを確認できませんでした。更新してもう一度お試しください。',
+    agentDiscovery: 'ローカルのエージェントを確認できませんでした。もう一度確認してください。',
     longRequest: 'リクエストは16,000文字未満にしてください。',
     otherProject: '別のプロジェクトが開かれました。',
     relinkFile: 'ファイルを再リンクできませんでした',

@@ -131,7 +131,7 @@ export default {
     noFootage: '타임라인에 들을 수 있는 영상이 없습니다.',
     desktopAgents: '에이전트는 Quobrix Studio 데스크톱 앱에서 작동합니다.',
     agentHistory: '이전 대화를 읽을 수 없습니다.',
-    agentDiscovery: '로컬 에이전트를 확인할 수 없습니다. 새로고침하여 다시 시도하세요.',
+    agentDiscovery: '로컬 에이전트를 확인할 수 없습니다. 다시 확인하세요.',
     longRequest: '요청은 16,000자 미만으로 작성하세요.',
     otherProject: '다른 프로젝트가 열렸습니다.',
     relinkFile: '파일을 다시 연결할 수 없습니다',

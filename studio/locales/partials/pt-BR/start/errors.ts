@@ -135,7 +135,7 @@ export default {
     noFootage: 'Não há material com som na linha do tempo.',
     desktopAgents: 'Os agentes funcionam no app Quobrix Studio para desktop.',
     agentHistory: 'Não foi possível ler as conversas anteriores.',
-    agentDiscovery: 'Não foi possível verificar os agentes locais. Atualize para tentar de novo.',
+    agentDiscovery: 'Não foi possível verificar os agentes locais. Verifique de novo.',
     longRequest: 'Mantenha este pedido abaixo de 16.000 caracteres.',
     otherProject: 'Outro projeto foi aberto.',
     relinkFile: 'Não foi possível vincular o arquivo',

@@ -134,7 +134,7 @@ export default {
     noFootage: 'Zaman çizelgesinde dinlenecek çekim yok.',
     desktopAgents: 'Ajanlar Quobrix Studio masaüstü uygulamasında çalışır.',
     agentHistory: 'Önceki konuşmalar okunamadı.',
-    agentDiscovery: 'Yerel ajanlar denetlenemedi. Yeniden denemek için yenileyin.',
+    agentDiscovery: 'Yerel ajanlar denetlenemedi. Yeniden denetleyin.',
     longRequest: 'Bu isteği 16.000 karakterin altında tutun.',
     otherProject: 'Başka bir proje açıldı.',
     relinkFile: 'Dosya yeniden bağlanamadı',

@@ -123,7 +123,7 @@ export default {
     noFootage: '时间线上没有可收听的素材。',
     desktopAgents: '智能体在 Quobrix Studio 桌面应用中工作。',
     agentHistory: '无法读取之前的对话。',
-    agentDiscovery: '无法检查本地智能体。请刷新后重试。',
+    agentDiscovery: '无法检查本地智能体。请重新检查。',
     longRequest: '请将此请求控制在 16,000 个字符以内。',
     otherProject: '已打开另一个项目。',
     relinkFile: '无法重新链接文件',
