@@ -17,6 +17,7 @@ import {
   PROVIDER_LABELS,
   type ProviderId,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { runText } from '@/base/run-texts'
 import { newReason, reasonOf, TextError } from '@/base/text-error'
 import { HostRun, type PendingCall, UNREADABLE_CALL } from './host-run'
 import { Installations } from './installations'
@@ -230,7 +231,7 @@ export class AgentHost {
     const startedAt = performance.now()
     let end: RunEnd = { type: 'complete', runId, status: 'completed' }
     try {
-      run.emit({ type: 'status', runId, status: 'starting', message: 'Reading the project' })
+      run.emit({ type: 'status', runId, status: 'starting', ...runText('reading') })
       await Promise.race([this.#work(run, usage), rejection(signal)])
       if (run.stopReason) throw new Error('Agent run stopped.')
     } catch (error) {

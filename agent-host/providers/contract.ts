@@ -9,6 +9,7 @@ import type {
   ModelInfo,
   ProviderInfo,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { runText } from '@/base/run-texts'
 import type { RunLog } from '../run-log'
 import type { UsageReport } from '../usage-totals'
 
@@ -43,6 +44,14 @@ type WithoutRun<Event> = Event extends { runId: string } ? Omit<Event, 'runId'> 
 export type ProviderEvent = WithoutRun<
   Extract<AgentHostEvent, { type: 'plan' | 'timing' | 'model' | 'status' | 'runtime' | 'text' }>
 >
+
+/** The state line while the agent works. */
+export function workingStatus(
+  agent: string,
+  activity: 'waiting' | 'thinking' | 'responding' | 'compacting' | 'retrying' | 'settling',
+) {
+  return { type: 'status', status: 'working', ...runText(activity, { agent }), activity } as const
+}
 
 /** The question on the card that shows an operation to the person. */
 export type OperationPrompt = ToolArgs<'request_agent_access'>

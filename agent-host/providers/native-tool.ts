@@ -1,30 +1,31 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { type StepTitle, stepTitle } from '@/base/run-texts'
 import type { ProviderEvent } from './contract'
 
 /** The tools that agents bring along, by their names in small letters. */
-const TITLES: Readonly<Record<string, string>> = {
-  bash: 'Command',
-  powershell: 'Command',
-  read: 'Read files',
-  view: 'Read files',
-  glob: 'Search files',
-  grep: 'Search files',
-  edit: 'File changes',
-  write: 'File changes',
-  create: 'File changes',
-  notebookedit: 'File changes',
-  webfetch: 'Web page',
-  web_fetch: 'Web page',
-  websearch: 'Search',
-  skill: 'Guide',
-  task: 'Helper',
+const TITLES: Readonly<Record<string, StepTitle>> = {
+  bash: 'command',
+  powershell: 'command',
+  read: 'readFiles',
+  view: 'readFiles',
+  glob: 'searchFiles',
+  grep: 'searchFiles',
+  edit: 'fileChanges',
+  write: 'fileChanges',
+  create: 'fileChanges',
+  notebookedit: 'fileChanges',
+  webfetch: 'webPage',
+  web_fetch: 'webPage',
+  websearch: 'search',
+  skill: 'guide',
+  task: 'helper',
 }
 
 /** What a tool works on, under whatever name it takes it. */
 const SUBJECTS = ['command', 'file_path', 'path', 'pattern', 'url', 'query', 'skill', 'description']
 
 /** Their results tell a person nothing that the step doesn't. */
-const QUIET = new Set(['Read files', 'Search files', 'File changes', 'Guide'])
+const QUIET: ReadonlySet<StepTitle> = new Set<StepTitle>(['readFiles', 'searchFiles', 'fileChanges', 'guide'])
 
 export interface NativeTool {
   id: string
@@ -45,14 +46,14 @@ export function describeNativeTool(
   { id, name, input, parentId }: NativeTool,
   result?: NativeResult,
 ): Extract<ProviderEvent, { type: 'runtime' }> {
-  const title = TITLES[name.toLowerCase()] ?? name.replace(/^mcp__/, '').replace('__', ': ')
+  const known = TITLES[name.toLowerCase()]
   const subject = SUBJECTS.map((field) => input[field]).find((value) => typeof value === 'string')
-  const isSilent = QUIET.has(title) && !result?.hasFailed
+  const isSilent = known && QUIET.has(known) && !result?.hasFailed
   return {
     type: 'runtime',
     activityId: id,
     stage: 'tool',
-    title,
+    ...(known ? stepTitle(known) : { title: name.replace(/^mcp__/, '').replace('__', ': ') }),
     message: String(subject ?? ''),
     status: result ? (result.hasFailed ? 'failed' : 'completed') : 'running',
     ...(parentId !== undefined && { parentId }),

@@ -1,5 +1,6 @@
 import type { UsageReport } from '../usage-totals'
 import type { ProviderEvent, RunContext } from './contract'
+import { workingStatus } from './contract'
 
 /** What a provider's library tells of a turn. */
 export type TurnMessage =
@@ -50,7 +51,7 @@ export class ProviderTurn {
     const { modelId, reasoningEffort } = this.run.request
     this.noteTime('connected')
     this.run.emit({ type: 'model', model: modelId ?? null, effort: reasoningEffort ?? null })
-    this.run.emit({ type: 'status', status: 'working', message: `${label} is working`, activity: 'waiting' })
+    this.run.emit(workingStatus(label, 'waiting'))
   }
 
   noteTime(stage: 'connected' | 'submitted' | 'first-output' | 'completed'): void {

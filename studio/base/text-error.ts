@@ -10,7 +10,10 @@ type TextOf<Key> = Key extends KeyOf<infer Name extends keyof ErrorTexts> ? Erro
 type Placeholder<Text> = Text extends `${string}{{${infer Name}}}${infer Rest}`
   ? Name | Placeholder<Rest>
   : never
-type ValuesOf<Key> = Record<Placeholder<TextOf<Key>>, string | number | Reason>
+/** What a call gives for the placeholders of a text, nothing where it has none. */
+export type TextArguments<Text> = [Placeholder<Text>] extends [never]
+  ? []
+  : [values: Record<Placeholder<Text>, string | number | Reason>]
 /** Of a text without placeholders. */
 type SimpleKey = { [Key in ErrorKey]: [Placeholder<TextOf<Key>>] extends [never] ? Key : never }[ErrorKey]
 
@@ -28,18 +31,19 @@ export class TextError extends Error implements Reason {
 
 export function newReason<const Key extends ErrorKey>(
   key: Key,
-  ...[values]: [Placeholder<TextOf<Key>>] extends [never] ? [] : [values: ValuesOf<Key>]
+  ...[values]: TextArguments<TextOf<Key>>
 ): Reason {
-  const english = ERROR_TEXTS[key.slice('errors.'.length) as keyof ErrorTexts]
+  return textReason(key, ERROR_TEXTS[key.slice('errors.'.length) as keyof ErrorTexts], values)
+}
+
+/** For texts whose English words stand in a record of their own. */
+export function textReason(key: string, english: string, values?: Reason['values']) {
   if (!values) return { message: english, key }
-  return {
-    message: fillPlaceholders(
-      english,
-      mapValues(values, ({ message }) => message),
-    ),
-    key,
-    values,
-  }
+  const message = fillPlaceholders(
+    english,
+    mapValues(values, (reason) => reason.message),
+  )
+  return { message, key, values }
 }
 
 /**
@@ -70,6 +74,11 @@ export function errorText(
     message,
     mapValues(values, (reason) => errorText(reason)),
   )
+}
+
+/** For what programs and agents may also say in their own words: these show where there is no key. */
+export function toldText(reason: Reason): string {
+  return errorText(reason, reason.message)
 }
 
 function mapValues(

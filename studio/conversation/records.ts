@@ -30,7 +30,10 @@ export interface MessageEntry {
   targets?: PointedTargetInput[]
 }
 
-export interface NoticeEntry {
+/** The text that people read in place of the English one, as in `Reason`. */
+type TextFields = Pick<Reason, 'key' | 'values'>
+
+export interface NoticeEntry extends TextFields {
   id: string
   kind: 'notice'
   text: string
@@ -39,13 +42,14 @@ export interface NoticeEntry {
 type RuntimeEvent = Extract<AgentHostEvent, { type: 'runtime' }>
 
 /** What the agent does by itself, such as a command or a pause for thought. Times are milliseconds since 1970. */
-export interface RuntimeEntry {
+export interface RuntimeEntry extends TextFields {
   id: string
   kind: 'runtime'
   stage: RuntimeEvent['stage']
   status: RuntimeEvent['status']
   message: string
   title?: string
+  titleKey?: string
   output?: string
   files?: AgentFileChange[]
   startedAt?: number
@@ -73,7 +77,7 @@ export interface ApprovalDetails {
 }
 
 /** A call of an editor tool. */
-export interface ToolEntry {
+export interface ToolEntry extends TextFields {
   id: string
   kind: 'tool'
   call: CapabilityCall
@@ -95,10 +99,11 @@ export interface ToolEntry {
 }
 
 /** A step as a kept conversation has it, or a result that landed by itself. */
-export interface KeptStep {
+export interface KeptStep extends TextFields {
   id: string
   kind: 'history'
   title: string
+  titleKey?: string
   tool?: string
   status: string
   summary: string

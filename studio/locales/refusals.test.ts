@@ -1,11 +1,20 @@
+import { type AgentAttention, agentHostEventSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { errorText, newReason, reasonOf, TextError, toldText } from '@/base/text-error'
 import { installTranslator } from '@/base/translate'
+import { keepEntry } from '@/conversation/history/saved-conversations'
+import { stepLines } from '@/conversation/panel/step-lines'
+import { followAttention } from '@/conversation/session/agent-attention'
+import { APPROVAL_STATUS } from '@/conversation/session/approval-rules'
+import { createConversationStore } from '@/conversation/session/conversation-store'
+import { RunProgress } from '@/conversation/session/run-progress'
 import { addSeriesRule } from '@/creation/series/series-record'
 import { STROKE_REFUSALS } from '@/render/shapes/stroke-to-fill'
 import { ofFile } from '@/storage/library/import-errors'
 import { validateImportFile } from '@/storage/library/import-file'
+import { type ProviderEvent, workingStatus } from '../../agent-host/providers/contract'
+import { describeNativeTool } from '../../agent-host/providers/native-tool'
 import { terminalFor } from '../../agent-host/terminal-event'
 import { classifyUpdateError } from '../../desktop/updates/update-errors'
 import { storageErrorOf } from '../../desktop/workspace/storage-refusal'
@@ -96,4 +105,32 @@ test('a fault that nobody foresaw shows its own words in English alone', () => {
   speak('en')
   expect(errorText(fault, 'That failed.')).toBe('x is not a function')
   speak('de')
+})
+
+test('state, steps and notifications of a run read in German, what the agent says as it says it', () => {
+  const notified: AgentAttention[] = []
+  vi.stubGlobal('quobrixDesktop', { agentAttention: (notice: AgentAttention) => notified.push(notice) })
+  const store = createConversationStore()
+  followAttention(store)
+  const progress = new RunProgress(store, 'run')
+  const receive = (event: ProviderEvent) =>
+    progress.receive(agentHostEventSchema.parse({ ...event, runId: 'run' }))
+  const state = () => toldText(store.getState().status!)
+
+  store.setState({ phase: 'working', runId: 'run' })
+  receive(workingStatus('Codex', 'thinking'))
+  expect(state()).toBe('Codex denkt nach')
+  progress.startTool('call', 'Colouring the sky')
+  expect(state()).toBe('Colouring the sky')
+  receive(describeNativeTool({ id: 'step', name: 'Bash', input: { command: 'ls' } }))
+  for (const entries of [store.getState().entries, store.getState().entries.map(keepEntry)]) {
+    expect(stepLines(entries)).toMatchObject([{ text: 'Befehl' }])
+  }
+  store.setState({ phase: 'approval', status: APPROVAL_STATUS.edit })
+  store.setState({ phase: 'idle' })
+  expect(notified.map(({ title, body }) => `${title}: ${body}`)).toEqual([
+    'Quobrix braucht dich: Wartet, dass du die Änderung prüfst. Die Anfrage wartet.',
+    expect.stringMatching(/^Quobrix ist mit deiner Anfrage fertig: /),
+  ])
+  vi.unstubAllGlobals()
 })

@@ -1,7 +1,7 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
 import { newReason, TextError } from '@/base/text-error'
-import type { ProviderEvent } from '../contract'
+import { type ProviderEvent, workingStatus } from '../contract'
 import { describeNativeTool, fileChange, type NativeTool } from '../native-tool'
 import { RefusedAccountError } from '../provider-errors'
 import { headlineOf, type TurnMessage } from '../turn'
@@ -92,8 +92,7 @@ type PlanStep = Extract<ProviderEvent, { type: 'plan' }>['steps'][number]
 /** They show in other ways: as cards, as the plan or as steps of the editor. */
 const HIDDEN = /^(AskUserQuestion|TaskCreate|TaskUpdate|ToolSearch|mcp__quobrix__.*)$/
 
-const working = (message: string, activity: Extract<ProviderEvent, { type: 'status' }>['activity']) =>
-  ({ type: 'status', status: 'working', message: `Claude Code ${message}`, activity }) as const
+const working = (activity: Parameters<typeof workingStatus>[1]) => workingStatus('Claude Code', activity)
 
 /** Turns what a session of Claude Code says into events of our runs. */
 export class ClaudeMessages {
@@ -138,10 +137,10 @@ export class ClaudeMessages {
         },
       ]
     }
-    if (subtype === 'api_retry') return [working('is trying again', 'retrying')]
+    if (subtype === 'api_retry') return [working('retrying')]
     if (subtype !== 'status') return []
-    if (status === 'requesting') return [working('is working', 'waiting')]
-    return status === 'compacting' ? [working('is summing up the conversation', 'compacting')] : []
+    if (status === 'requesting') return [working('waiting')]
+    return status === 'compacting' ? [working('compacting')] : []
   }
 
   #readPart({ event, parent_tool_use_id: parent }: Message<'stream_event'>): TurnMessage[] {
@@ -152,8 +151,8 @@ export class ClaudeMessages {
     if (type === 'message_start') this.#streamed = { id: message?.id ?? '', block: '' }
     if (type === 'content_block_start') {
       this.#streamed.block = `${this.#streamed.id}:${index ?? 0}`
-      if (block?.type === 'thinking') return [working('is thinking', 'thinking')]
-      if (block?.type === 'text') return [working('is answering', 'responding')]
+      if (block?.type === 'thinking') return [working('thinking')]
+      if (block?.type === 'text') return [working('responding')]
     }
     return type === 'content_block_delta' && delta?.type === 'text_delta' && delta.text
       ? [{ type: 'text', itemId: this.#streamed.block, text: delta.text, mode: 'append' }]
@@ -169,7 +168,7 @@ export class ClaudeMessages {
     if (parent) return []
     if (block.type === 'thinking') {
       const thought = headlineOf(block.thinking ?? '')
-      return thought ? [{ ...working('is thinking', 'thinking'), thought }] : []
+      return thought ? [{ ...working('thinking'), thought }] : []
     }
     if (block.type !== 'text' || !block.text) return []
     const itemId = this.#streamed.id === message.id ? this.#streamed.block : message.id

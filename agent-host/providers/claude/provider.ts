@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { runText } from '@/base/run-texts'
 import { newReason, TextError } from '@/base/text-error'
 import { rejection } from '../../shared-query'
 import {
@@ -102,7 +103,7 @@ export class ClaudeCodeProvider implements ProviderRuntime {
     const turn = new ProviderTurn(run)
     this.#turn = turn
     try {
-      run.emit({ type: 'status', status: 'starting', message: 'Connecting to Claude Code' })
+      run.emit({ type: 'status', status: 'starting', ...runText('connecting', { agent: 'Claude Code' }) })
       this.#query ??= this.#open(run)
       const query = await Promise.race([this.#query, rejection(run.signal)])
       await Promise.race([this.#configureSelection(query, run), rejection(run.signal)])

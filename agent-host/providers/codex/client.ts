@@ -3,9 +3,16 @@ import { rmSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { runText } from '@/base/run-texts'
 import { newReason, TextError } from '@/base/text-error'
 import { rejection } from '../../shared-query'
-import { type CommandLineAttachment, type ProviderRuntime, type RunContext, sessionKey } from '../contract'
+import {
+  type CommandLineAttachment,
+  type ProviderRuntime,
+  type RunContext,
+  sessionKey,
+  workingStatus,
+} from '../contract'
 import { promptFor } from '../editor-context'
 import { providerEnvironment } from '../environment'
 import { flattenProviderError, RefusedAccountError } from '../provider-errors'
@@ -89,7 +96,7 @@ export class CodexAppServerClient implements ProviderRuntime {
     const turn = new ProviderTurn(run)
     this.#turn = turn
     try {
-      run.emit({ type: 'status', status: 'starting', message: 'Connecting to Codex' })
+      run.emit({ type: 'status', status: 'starting', ...runText('connecting', { agent: 'Codex' }) })
       await Promise.race([this.#take(turn), turn.ended, rejection(run.signal)])
       await Promise.race([turn.ended, rejection(run.signal)])
     } catch (error) {
@@ -278,7 +285,7 @@ export class CodexAppServerClient implements ProviderRuntime {
   #noteLife(run: RunContext): void {
     if (performance.now() - this.#toldAt < LIFE_MS) return
     this.#toldAt = performance.now()
-    run.emit({ type: 'status', status: 'working', message: 'Codex is working', activity: 'waiting' })
+    run.emit(workingStatus('Codex', 'waiting'))
   }
 
   /** A turn that was interrupted may still be heard of in the next one. */
@@ -295,8 +302,7 @@ export class CodexAppServerClient implements ProviderRuntime {
       activityId: 'connection',
       stage: 'connection',
       status: 'failed',
-      message:
-        'The agent returned an unsupported tool message. Restart Quobrix and check the compatible runtime.',
+      ...runText('protocol'),
     })
     turn.fail(new Error('Codex returned an unsupported tool or protocol message.'))
     void this.close()

@@ -1,5 +1,6 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { type StepTitle, stepTitle } from '@/base/run-texts'
 import { relativeText } from '../../provider-approvals'
 import { splitShellCommand } from '../../shell/tokens'
 import type { ProviderEvent } from '../contract'
@@ -35,7 +36,7 @@ export const codexItemSchema = z.object({
 export type CodexItem = z.infer<typeof codexItemSchema>
 
 /** Commands that only look at files. */
-const QUIET_ACTIONS = { read: 'Read files', search: 'Search files', list: 'List files' }
+const QUIET_ACTIONS = { read: 'readFiles', search: 'searchFiles', list: 'listFiles' } as const
 
 const DIFF_HEADER = /^(\+\+\+|---|@@|diff |index )/
 
@@ -45,8 +46,8 @@ export function describeCodexItem(
   isRunning: boolean,
   cwd: string,
 ): ProviderEvent | undefined {
-  const { title, message, isQuiet } = wordsOf(item)
-  if (!title) return undefined
+  const { message, isQuiet, ...named } = wordsOf(item)
+  if (!named.title) return undefined
   const hasFailed = item.status === 'failed' || item.status === 'declined' || (item.exitCode ?? 0) !== 0
   const isSilent = isQuiet && !isRunning && !hasFailed
   const files = fileChanges(item, cwd)
@@ -55,33 +56,33 @@ export function describeCodexItem(
     activityId: item.id,
     stage: 'tool',
     status: isRunning ? 'running' : hasFailed ? 'failed' : 'completed',
-    title,
+    ...named,
     message: relativeText(message, cwd),
     output: isSilent ? '' : relativeText(item.aggregatedOutput ?? '', cwd),
     ...(files.length > 0 && { files }),
   }
 }
 
-function wordsOf(item: CodexItem): { title?: string; message: string; isQuiet?: boolean } {
+function wordsOf(item: CodexItem): { title?: string; titleKey?: string; message: string; isQuiet?: boolean } {
   const command = spokenCommand(item.command)
   if (item.type === 'commandExecution') {
     const actions = item.commandActions ?? []
     const title = quietTitle(actions.map(({ type }) => type))
-    if (!title) return { title: 'Command', message: command }
+    if (!title) return { ...stepTitle('command'), message: command }
     const told = actions.map(({ query, path }) => [query, path && `in ${path}`].filter(Boolean).join(' '))
-    return { title, message: told.filter(Boolean).join(', ') || command, isQuiet: true }
+    return { ...stepTitle(title), message: told.filter(Boolean).join(', ') || command, isQuiet: true }
   }
   if (item.type === 'mcpToolCall') {
     return { title: `${item.server || 'Tool'}: ${item.tool || 'call'}`, message: '' }
   }
   const changed = item.changes?.flatMap(({ path }) => path ?? []).join(', ')
   const message = command || item.query || item.prompt || item.path || changed || ''
-  if (item.type === 'fileChange') return { title: 'File changes', message, isQuiet: true }
-  if (item.query) return { title: 'Search', message }
-  return item.path ? { title: 'File', message } : { message }
+  if (item.type === 'fileChange') return { ...stepTitle('fileChanges'), message, isQuiet: true }
+  if (item.query) return { ...stepTitle('search'), message }
+  return item.path ? { ...stepTitle('file'), message } : { message }
 }
 
-function quietTitle(types: readonly string[]): string | undefined {
+function quietTitle(types: readonly string[]): StepTitle | undefined {
   const [first, ...others] = new Set(types)
   if (first === undefined || others.length > 0) return undefined
   return Object.entries(QUIET_ACTIONS).find(([type]) => first.startsWith(type))?.[1]

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { newReason, TextError } from '@/base/text-error'
+import { workingStatus } from '../contract'
 import { RefusedAccountError } from '../provider-errors'
 import { headlineOf, type TurnMessage } from '../turn'
 import { type CodexItem, codexItemSchema, describeCodexItem } from './items'
@@ -42,9 +43,9 @@ const NOTICES = {
 }
 
 /** Steps of the model itself, which show in the state line. */
-const STATES: Readonly<Record<string, { message: string; activity: 'thinking' | 'compacting' }>> = {
-  reasoning: { message: 'Codex is thinking', activity: 'thinking' },
-  contextCompaction: { message: 'Codex is summing up the conversation', activity: 'compacting' },
+const STATES: Readonly<Record<string, 'thinking' | 'compacting'>> = {
+  reasoning: 'thinking',
+  contextCompaction: 'compacting',
 }
 
 type Notice = {
@@ -86,7 +87,7 @@ function turnMessage({ method, params }: Notice, cwd: string): TurnMessage | und
       const failure = codexFailure(params.error)
       // Codex would try a refused key six times.
       if (!params.willRetry || failure instanceof RefusedAccountError) return { type: 'end', error: failure }
-      return { type: 'status', status: 'working', message: 'Codex is connecting again', activity: 'retrying' }
+      return workingStatus('Codex', 'retrying')
     }
     case 'turn/completed': {
       const { status, error } = params.turn
@@ -96,9 +97,10 @@ function turnMessage({ method, params }: Notice, cwd: string): TurnMessage | und
 }
 
 function stateOf({ type, summary }: CodexItem): TurnMessage | undefined {
-  const state = STATES[type]
+  const activity = STATES[type]
+  if (!activity) return undefined
   const thought = headlineOf(summary?.at(-1) ?? '')
-  return state && { type: 'status', status: 'working', ...state, ...(thought && { thought }) }
+  return { ...workingStatus('Codex', activity), ...(thought && { thought }) }
 }
 
 /** Why a turn failed, as the person reads it. */

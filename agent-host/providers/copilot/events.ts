@@ -1,5 +1,6 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { workingStatus } from '../contract'
 import { describeNativeTool, fileChange, type NativeTool } from '../native-tool'
 import { RefusedAccountError } from '../provider-errors'
 import { headlineOf, type TurnMessage } from '../turn'
@@ -75,8 +76,7 @@ type EventData<Type> = Extract<CopilotEvent, { type: Type; data: unknown }>['dat
 const HIDDEN = /^(ask_user|sql|report_intent|quobrix-.*)$/
 const COMMAND = /^(bash|powershell)$/
 
-const working = (message: string) =>
-  ({ type: 'status', status: 'working', message: `Copilot ${message}` }) as const
+const working = (activity: Parameters<typeof workingStatus>[1]) => workingStatus('Copilot', activity)
 
 /** Turns the events of a session of Copilot into those of our runs. */
 export class CopilotEvents {
@@ -101,20 +101,20 @@ export class CopilotEvents {
         return [{ type: 'end', error: isRefused ? new RefusedAccountError({ message }) : new Error(message) }]
       }
       case 'session.compaction_start':
-        return [{ ...working('is summing up the conversation'), activity: 'compacting' }]
+        return [working('compacting')]
       case 'model.call_failure':
-        return [{ ...working('is trying again'), activity: 'retrying' }]
+        return [working('retrying')]
       case 'assistant.idle':
-        return [{ ...working('waits for a command in the background'), activity: 'settling' }]
+        return [working('settling')]
       case 'assistant.turn_start':
-        return [{ ...working('is working'), activity: 'waiting' }]
+        return [working('waiting')]
       case 'assistant.intent': {
         const intent = headlineOf(known.data.intent)
-        return intent ? [{ ...working('is working'), activity: 'waiting', intent }] : []
+        return intent ? [{ ...working('waiting'), intent }] : []
       }
       case 'assistant.reasoning': {
         const thought = headlineOf(known.data.content)
-        return thought ? [{ ...working('is thinking'), activity: 'thinking', thought }] : []
+        return thought ? [{ ...working('thinking'), thought }] : []
       }
       case 'assistant.message_delta': {
         const { messageId: itemId, deltaContent } = known.data

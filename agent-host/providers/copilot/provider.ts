@@ -3,6 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
+import { runText } from '@/base/run-texts'
 import { rejection } from '../../shared-query'
 import {
   type CommandLineAttachment,
@@ -68,7 +69,7 @@ export class CopilotProvider implements ProviderRuntime {
     this.#turn = turn
     const ping = setInterval(() => void this.#checkLife(turn), PING_MS)
     try {
-      run.emit({ type: 'status', status: 'starting', message: 'Connecting to Copilot' })
+      run.emit({ type: 'status', status: 'starting', ...runText('connecting', { agent: 'Copilot' }) })
       const isNewSession = !this.#session
       this.#session ??= await this.#open(run)
       await this.#configureSelection(this.#session, run)

@@ -149,10 +149,14 @@ const planStepSchema = z.strictObject({
 })
 
 const messageSchema = z.string().max(2000)
+const keySchema = z.string().max(100)
+const reasonSchema: z.ZodType<Reason> = z.lazy(() =>
+  z.strictObject({ message: messageSchema, ...textFields }),
+)
 /** The text that people read in place of the message, as in `Reason`. */
 const textFields = {
-  key: z.string().max(100).optional(),
-  values: z.record(z.string().max(100), z.union([z.string().max(500), z.number()])).optional(),
+  key: keySchema.optional(),
+  values: z.record(z.string().max(100), z.union([z.string().max(500), z.number(), reasonSchema])).optional(),
 }
 const shortLineSchema = z.string().trim().min(1).max(200)
 
@@ -175,6 +179,7 @@ export const agentHostEventSchema = z.discriminatedUnion('type', [
     runId: idSchema,
     status: z.enum(['starting', 'working']),
     message: messageSchema,
+    ...textFields,
     activity: z
       .enum([
         'waiting',
@@ -201,6 +206,7 @@ export const agentHostEventSchema = z.discriminatedUnion('type', [
     message: messageSchema,
     ...textFields,
     title: z.string().max(160).optional(),
+    titleKey: keySchema.optional(),
     output: z.string().max(8000).optional(),
     files: z.array(fileChangeSchema).max(32).optional(),
   }),

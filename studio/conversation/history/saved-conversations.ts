@@ -2,6 +2,7 @@ import { idSchema } from '@quobrix/agent-core/fields'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { providerIdSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { stepTitle } from '@/base/run-texts'
 import type { ConversationEntry, KeptStep, RuntimeEntry, ToolEntry } from '../records'
 
 export const MAX_ENTRIES = 240
@@ -88,7 +89,7 @@ export function operationIdOf({ call, receipt }: Pick<ToolEntry, 'call' | 'recei
 }
 
 function keepToolEntry(entry: ToolEntry): KeptStep {
-  const { id, title, call, status, summary, startedAt, finishedAt, receipt, undone } = entry
+  const { id, title, call, status, summary, key, startedAt, finishedAt, receipt, undone } = entry
   const assetIds = assetIdsOf(entry)
   const operationId = operationIdOf(entry)
   return {
@@ -98,6 +99,7 @@ function keepToolEntry(entry: ToolEntry): KeptStep {
     tool: call.tool,
     status: status === 'running' || status === 'approval' ? 'interrupted' : status,
     summary,
+    ...(key && { key }),
     startedAt,
     ...(finishedAt !== undefined && { finishedAt }),
     changedItemIds: receipt?.changedItemIds.slice(0, MAX_CHANGED_IDS) ?? [],
@@ -110,15 +112,17 @@ function keepToolEntry(entry: ToolEntry): KeptStep {
 const KEPT_STATUS: Partial<Record<RuntimeEntry['status'], string>> = { completed: 'success', failed: 'error' }
 
 function keepRuntimeEntry(entry: RuntimeEntry): KeptStep {
-  const { id, stage, title, status, message, startedAt, finishedAt, output = '', files = [] } = entry
+  const { id, stage, title, titleKey, status, message, key, values } = entry
+  const { startedAt, finishedAt, output = '', files = [] } = entry
   const isTool = stage === 'tool'
   return {
     id,
     kind: 'history',
-    title: isTool ? title || 'Agent tool' : 'Agent connection',
+    ...(isTool && title ? { title, titleKey } : stepTitle(isTool ? 'ownTool' : 'connection')),
     ...(isTool && { tool: 'native_tool' }),
     status: KEPT_STATUS[status] ?? 'interrupted',
     summary: cutText(message, MAX_SUMMARY),
+    ...(key && { key, values }),
     ...(startedAt !== undefined && { startedAt }),
     ...(finishedAt !== undefined && { finishedAt }),
     changedItemIds: [],

@@ -1,11 +1,13 @@
 import type { ToolEffect } from '@quobrix/agent-core/records'
 import { capabilityNames, effectOf, type ToolName } from '@quobrix/agent-core/tools/names'
+import { STEP_TITLES } from '@/base/run-texts'
+import { toldText } from '@/base/text-error'
 import type { ConversationEntry, KeptStep, RuntimeEntry, ToolEntry } from '../records'
 
 /** `own` are the agent's own tools, such as a command. */
 export type StepCategory = ToolEffect | 'thought' | 'own'
 
-/** One row of what the agent did in a turn. */
+/** One row of what the agent did in a turn, in the person's language. */
 export interface StepLine {
   /** Of the first entry that it covers. */
   id: string
@@ -52,10 +54,12 @@ export function stepLines(entries: readonly ConversationEntry[]): StepLine[] {
 
 function lineOf(entry: StepEntry): StepLine {
   const { id, status } = entry
-  const text = entry.title || (entry.kind === 'runtime' ? entry.message : entry.summary)
+  const { key, values } = entry
+  const reason = toldText({ message: entry.kind === 'runtime' ? entry.message : entry.summary, key, values })
+  const titleKey = entry.kind === 'tool' ? undefined : entry.titleKey
+  const text = entry.title ? toldText({ message: entry.title, key: titleKey }) : reason
   const tool = entry.kind === 'tool' ? entry.call.tool : entry.kind === 'history' ? entry.tool : undefined
   const failed = FAILED.has(status)
-  const reason = entry.kind === 'runtime' ? entry.message : entry.summary
   return {
     id,
     text,
@@ -71,7 +75,7 @@ function lineOf(entry: StepEntry): StepLine {
 }
 
 function categoryOf(entry: StepEntry, tool: string | undefined): StepCategory {
-  if (entry.kind === 'runtime' && entry.title === 'Thought') return 'thought'
+  if (entry.kind === 'runtime' && entry.title === STEP_TITLES.thought) return 'thought'
   const known = capabilityNames.find((name) => name === tool) as ToolName | undefined
   return known ? effectOf(known) : 'own'
 }

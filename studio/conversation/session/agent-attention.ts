@@ -1,6 +1,7 @@
 import type { AgentAttention } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { getDesktopBridge } from '@/base/desktop-bridge'
-import { errorText } from '@/base/text-error'
+import { toldText } from '@/base/text-error'
+import { translate } from '@/base/translate'
 import type { AgentConversationStore, ConversationState } from './conversation-store'
 
 const MAX_BODY = 240
@@ -22,19 +23,20 @@ function attentionOf(now: ConversationState, before: ConversationState): AgentAt
   if (now.phase === before.phase) return null
   if (now.phase === 'approval') {
     const waiting = now.entries.find((entry) => entry.kind === 'tool' && entry.status === 'approval')
-    const what = (waiting?.kind === 'tool' && (waiting.question?.title ?? waiting.summary)) || now.status
-    return { state: 'needs-you', title: 'Quobrix needs you', body: waitingBody(what) }
+    const what = waiting?.kind === 'tool' && (waiting.question?.title ?? waiting.summary)
+    const body = waitingBody(what || (now.status ? toldText(now.status) : ''))
+    return { state: 'needs-you', title: translate('agentPanel.attention.needsYou'), body }
   }
   if (now.phase === 'idle' && before.runId) {
     return now.error
-      ? { state: 'finished', title: 'Quobrix stopped', body: errorText(now.error, now.error.message) }
-      : { state: 'finished', title: 'Quobrix finished your request', body: now.conversationTitle }
+      ? { state: 'finished', title: translate('agentPanel.attention.stopped'), body: toldText(now.error) }
+      : { state: 'finished', title: translate('agentPanel.attention.finished'), body: now.conversationTitle }
   }
   return before.phase === 'approval' ? { state: 'clear', title: '', body: '' } : null
 }
 
 /** The end of the sentence stays when the rest is cut. */
 function waitingBody(what: string): string {
-  const ending = '. The request is waiting.'
-  return what.replace(/[.?!]$/, '').slice(0, MAX_BODY - ending.length) + ending
+  const bodyOf = (subject: string) => translate('agentPanel.attention.waiting', { what: subject })
+  return bodyOf(what.replace(/[.?!。？！]$/, '').slice(0, MAX_BODY - bodyOf('').length))
 }

@@ -1,5 +1,7 @@
 import type { AgentHostEvent } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { TimedEvent } from '@/base/logger'
+import { runText } from '@/base/run-texts'
 import { recordOnboardingMilestone } from '@/base/telemetry'
 import type { AgentRunExecutor } from '@/executor/core/run-executor'
 import type { ApprovalMode, RunMode } from '../records'
@@ -22,18 +24,18 @@ export interface AgentRun {
   event: TimedEvent
 }
 
-const MODE_NOTICES: Record<RunMode, string> = {
-  ask: 'Switched to Ask. Each edit waits for you.',
-  plan: 'Switched to Plan. The agent plans before it builds.',
-  auto: 'Switched to Auto. Edits run without asking.',
+const MODE_NOTICES: Record<RunMode, Reason> = {
+  ask: runText('toAsk'),
+  plan: runText('toPlan'),
+  auto: runText('toAuto'),
 }
-/** The rights of its process were fixed when it started. */
-const KEEPS_FULL_ACCESS = 'The agent’s own commands keep full access until this request ends.'
 
 /** What the person is told who changes the mode while the agent works. */
-export function modeNotice(runMode: RunMode, { approvalMode, hadFullAccess }: AgentRun): string {
-  if (approvalMode === 'full-access') return 'Switched to Auto with Full access.'
-  return hadFullAccess ? `${MODE_NOTICES[runMode]} ${KEEPS_FULL_ACCESS}` : MODE_NOTICES[runMode]
+export function modeNotice(runMode: RunMode, { approvalMode, hadFullAccess }: AgentRun): Reason {
+  if (approvalMode === 'full-access') return runText('toFullAccess')
+  const mode = MODE_NOTICES[runMode]
+  // The rights of its process were fixed when it started.
+  return hadFullAccess ? runText('keepsFullAccess', { mode }) : mode
 }
 
 interface RunOutcome {

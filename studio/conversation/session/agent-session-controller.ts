@@ -10,8 +10,9 @@ import type { AgentHostEvent, ProviderId } from '@quobrix/desktop-bridge/agent-h
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { runText } from '@/base/run-texts'
 import { recordOnboardingMilestone } from '@/base/telemetry'
-import { errorText, newReason, reasonOf } from '@/base/text-error'
+import { newReason, reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
 import { PlanStore } from '@/document/core/plan-store'
@@ -66,8 +67,6 @@ const MAX_TRIES = 5
 const ATTACHED_RUN = 'attached'
 
 const SAVE_FAILED = newReason('errors.editNotSaved')
-const HOME_CONTEXT_CONSENT =
-  'What you chose on the home screen goes to your agent’s provider together with this request.'
 const log = createLogger('AgentSession')
 
 /** The studio's side of one window's conversation with the agent. */
@@ -124,9 +123,7 @@ export class AgentSessionController {
     const { run } = this
     if (run) {
       this.connection.cancel(run.id).catch((error) => log.warn('A run could not be stopped', error))
-      this.finish('cancelled', {
-        message: 'The project closed, so the agent stopped. Completed edits are kept.',
-      })
+      this.finish('cancelled', runText('closed'))
     }
     for (const remove of this.removals) remove()
     setAgentEditing(null)
@@ -168,9 +165,9 @@ export class AgentSessionController {
     if (!run) return
     run.approvalMode = approvalMode
     run.stats.modeSwitches++
-    const text = modeNotice(runMode, run)
+    const { message: text, ...translated } = modeNotice(runMode, run)
     this.store.setState(({ entries }) => ({
-      entries: addEntries(entries, { id: newId(), kind: 'notice', text }),
+      entries: addEntries(entries, { id: newId(), kind: 'notice', text, ...translated }),
     }))
     this.cards.reconsider()
   }
@@ -186,7 +183,7 @@ export class AgentSessionController {
     this.hasConsented ||= consent
     const { requestContext, discovery, historyBusy } = this.store.getState()
     if (requestContext !== null && !this.hasConsented) {
-      this.store.setState({ consent: HOME_CONTEXT_CONSENT, draft: prompt, pendingStart: false })
+      this.store.setState({ consent: runText('consent'), draft: prompt, pendingStart: false })
     } else if ((discovery !== 'ready' || historyBusy) && prompt.trim()) {
       this.store.setState({ draft: prompt, pendingStart: true, consent: null })
     } else {
@@ -224,7 +221,7 @@ export class AgentSessionController {
     this.store.setState({
       ...IDLE_RUN,
       phase: 'starting',
-      status: 'Starting your agent',
+      status: runText('starting'),
       runId: run.id,
       lastRequestId: run.id,
       runStartedAt: now,
@@ -337,20 +334,20 @@ export class AgentSessionController {
     const { run } = this
     if (!run) {
       this.releaseRuntime()
-      this.store.setState({ pendingStart: false, status: 'Request paused. Your draft is kept.' })
+      this.store.setState({ pendingStart: false, status: runText('paused') })
       return
     }
     if (run.controller.signal.aborted) return
     run.event.set('stopped', true)
     run.controller.abort()
-    this.store.setState({ phase: 'stopping', status: 'Stopping the agent', activity: null })
-    let message = 'Stopped. Completed edits are kept and can be undone.'
+    this.store.setState({ phase: 'stopping', status: runText('stopping'), activity: null })
+    let reason = runText('stopped')
     try {
       await this.connection.cancel(run.id)
     } catch {
-      message = 'Editor access stopped. Refresh the agent before sending another request.'
+      reason = runText('unreachable')
     }
-    if (this.run === run) this.finish('cancelled', { message })
+    if (this.run === run) this.finish('cancelled', reason)
   }
 
   /** Starts a new conversation. */
@@ -378,7 +375,7 @@ export class AgentSessionController {
       selectedModelId: saved.modelId,
       selectedReasoningEffort: saved.effort,
       ...(saved.providerId && { providerId: saved.providerId }),
-      status: saved.interrupted ? '' : 'Conversation restored.',
+      status: saved.interrupted ? null : runText('restored'),
       ...(saved.interrupted && { error: newReason('errors.requestInterrupted'), canContinue: true }),
     })
   }
@@ -541,7 +538,7 @@ export class AgentSessionController {
     const hasEdited = effectOf(receipt.tool) === 'edit' || receipt.undoToken !== undefined
     if (!checkpoint || receipt.status !== 'success' || !hasEdited) return receipt
     if (this.store.getState().phase === 'working') {
-      this.store.setState({ status: 'Saving project', activity: 'saving' })
+      this.store.setState({ status: runText('saving'), activity: 'saving' })
     }
     try {
       await checkpoint()
@@ -557,8 +554,8 @@ export class AgentSessionController {
     if (hasReplied) {
       this.store.setState({ error: newReason('errors.agentDisconnected') })
     } else {
-      const summary = 'The tool could not finish. No batch was committed.'
-      this.steps.patch(call, { status: 'error', summary, finishedAt: Date.now() })
+      const { message: summary, key } = runText('stepFailed')
+      this.steps.patch(call, { status: 'error', summary, key, finishedAt: Date.now() })
     }
     await this.cancel()
   }
@@ -581,7 +578,7 @@ export class AgentSessionController {
       activity: null,
       intent: null,
       thought: null,
-      status: reason ? errorText(reason, reason.message) : '',
+      status: reason ?? null,
       ...(hasFailed && { error: reason?.message ? reason : newReason('errors.agentFailed') }),
       canContinue: hasFailed && !handedBack,
       entries: closeEntries(entries, run.id, hasFailed, Date.now()),

@@ -152,7 +152,7 @@ it('takes back an open card when the person stops the agent', async () => {
   await controller.cancel()
   expect(store.getState()).toMatchObject({
     phase: 'idle',
-    status: expect.stringContaining('Refresh the agent'),
+    status: { message: expect.stringContaining('Refresh the agent') },
   })
   expect(toolEntry()).toMatchObject({ status: 'cancelled', approval: undefined })
   controller.approve('call', true)
@@ -222,7 +222,7 @@ it('gives a request of home back when it failed before it did anything', async (
   const { store, controller } = await openSession()
   store.setState({ requestContext: 'Platform: reels' })
   controller.submit('A film')
-  expect(store.getState()).toMatchObject({ consent: expect.any(String), draft: 'A film', phase: 'idle' })
+  expect(store.getState()).toMatchObject({ consent: expect.any(Object), draft: 'A film', phase: 'idle' })
   controller.submit('A film', { consent: true })
   const run = await host.started()
   expect(run).toMatchObject({ entrySurface: 'home', prompt: expect.stringContaining('Platform: reels') })

@@ -1,5 +1,7 @@
 import { isPlanApproved, isPlanOperation } from '@quobrix/agent-core/plan/contents'
 import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { runText } from '@/base/run-texts'
 import { StudioSettingsStore } from '@/base/settings'
 import { PlanStore } from '@/document/core/plan-store'
 import type { ApprovalKind, ApprovalRequest } from '@/executor/records'
@@ -16,14 +18,14 @@ export interface StandingAnswers {
 const MAX_NAMED_PROGRAMS = 12
 
 /** The state line while a card waits. */
-export const APPROVAL_STATUS: Record<ApprovalKind, string> = {
-  edit: 'Waiting for you to review the edit',
-  visual: 'Waiting for you to share pictures',
-  service: 'Waiting for you to approve the service',
-  asset: 'Waiting for you to approve the import',
-  delivery: 'Waiting for you to approve the file',
-  history: 'Waiting for you to review the history step',
-  agent: 'Waiting for you to review the agent’s step',
+export const APPROVAL_STATUS: Record<ApprovalKind, Reason> = {
+  edit: runText('reviewEdit'),
+  visual: runText('sharePictures'),
+  service: runText('approveService'),
+  asset: runText('approveImport'),
+  delivery: runText('approveFile'),
+  history: runText('reviewHistory'),
+  agent: runText('reviewStep'),
 }
 
 /**

@@ -41,7 +41,8 @@ export interface ConversationState {
   canContinue: boolean
   discovery: 'idle' | 'loading' | 'ready'
   phase: AgentPhase
-  status: string
+  /** The state line. */
+  status: Reason | null
   intent: string | null
   thought: string | null
   activity: AgentActivity | null
@@ -56,7 +57,7 @@ export interface ConversationState {
   /** Milliseconds of the run at which it reached a stage. */
   timings: Partial<Record<HostEvent<'timing'>['stage'], number>>
   /** What the person is asked to agree to before the draft is sent. */
-  consent: string | null
+  consent: Reason | null
   draft: string
   /** For the agent, beside the next prompt. */
   requestContext: string | null
@@ -111,7 +112,7 @@ export const IDLE_RUN: Pick<
   | 'timings'
 > = {
   phase: 'idle',
-  status: '',
+  status: null,
   intent: null,
   thought: null,
   activity: null,

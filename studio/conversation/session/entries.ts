@@ -1,5 +1,6 @@
 import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
 import type { AgentHostEvent, AgentRunRequest, RunOutcome } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { runText } from '@/base/run-texts'
 import { MAX_ENTRIES } from '../history/saved-conversations'
 import type { ConversationEntry, MessageEntry, RuntimeEntry, ToolEntry } from '../records'
 
@@ -99,9 +100,9 @@ export function closeEntries(
     if (!entry.id.startsWith(`${runId}:`)) return entry
     if (entry.kind === 'runtime') return close(entry)
     if (entry.kind !== 'tool' || (entry.status !== 'running' && entry.status !== 'approval')) return entry
-    const summary = hasFailed ? 'The request ended before this step finished.' : 'Stopped before it finished.'
+    const { message: summary, key } = runText(hasFailed ? 'stepLeft' : 'stepStopped')
     const status = hasFailed ? 'error' : 'cancelled'
-    return { ...entry, ...CARD_CLOSED, status, summary, finishedAt: now }
+    return { ...entry, ...CARD_CLOSED, status, summary, key, finishedAt: now }
   })
 }
 
@@ -175,7 +176,7 @@ function mergeActivity<Entry extends ConversationEntry>(
   now: number,
 ): Entry[] {
   const known = list.find((entry) => entry.id === id)
-  const { stage, status, message, title, output, files } = event
+  const { stage, status, message, key, values, title, titleKey, output, files } = event
   const isOver = status === 'completed' || status === 'failed'
   const next: RuntimeEntry = {
     ...(known?.kind === 'runtime' ? known : { startedAt: now }),
@@ -184,7 +185,9 @@ function mergeActivity<Entry extends ConversationEntry>(
     stage,
     status,
     message,
-    ...(title !== undefined && { title }),
+    key,
+    values,
+    ...(title !== undefined && { title, titleKey }),
     ...(output !== undefined && { output }),
     ...(files && { files }),
     ...(isOver && { finishedAt: now }),

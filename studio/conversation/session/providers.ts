@@ -1,4 +1,5 @@
 import type { ProviderId, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { runText } from '@/base/run-texts'
 import { newReason, reasonOf } from '@/base/text-error'
 import { readAgentChoice, rememberAgentChoice } from './agent-choice'
 import type { AgentBridgeClient } from './bridge-client'
@@ -77,7 +78,7 @@ export class ProviderChoice {
   /** Signs in, or opens the guide of an agent that is not installed. */
   async setup(providerId: ProviderId, signIn: boolean): Promise<void> {
     if (this.store.getState().setupProviderId) return
-    const status = signIn ? 'Finish sign-in in your browser' : ''
+    const status = signIn ? runText('signingIn') : null
     this.store.setState({ setupProviderId: providerId, error: null, status })
     try {
       if (signIn) {
@@ -92,7 +93,7 @@ export class ProviderChoice {
       // The sign-in may have worked although its answer got lost.
       if (!signIn || provider?.status !== 'ready') this.store.setState({ error: reasonOf(error) })
     } finally {
-      this.store.setState({ setupProviderId: null, status: '' })
+      this.store.setState({ setupProviderId: null, status: null })
     }
   }
 

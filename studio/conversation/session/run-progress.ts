@@ -1,4 +1,7 @@
 import type { AgentHostEvent } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { runText, stepTitle } from '@/base/run-texts'
+import { reasonOf } from '@/base/text-error'
+import { translate } from '@/base/translate'
 import type { AgentConversationStore } from './conversation-store'
 import { addEntries, applyRuntime, applyText } from './entries'
 
@@ -71,7 +74,7 @@ export class RunProgress {
     this.pendingTools.add(callId)
     this.lastStatus = null
     this.store.setState({ lastActivityAt: Date.now() })
-    if (!this.isHeld()) this.store.setState({ status: title, activity: 'tool', thought: null })
+    if (!this.isHeld()) this.store.setState({ status: { message: title }, activity: 'tool', thought: null })
   }
 
   /** Between the last tool and the agent's next word. */
@@ -83,16 +86,18 @@ export class RunProgress {
     }
     const { phase, providers, providerId } = this.store.getState()
     if (phase !== 'working') return
-    const agent = providers.find(({ id }) => id === providerId)?.label ?? 'your agent'
-    this.store.setState({ status: `Results sent to ${agent}`, activity: 'continuing' })
+    const agent =
+      providers.find(({ id }) => id === providerId)?.label ?? translate('agentPanel.start.yourAgent')
+    this.store.setState({ status: runText('sent', { agent }), activity: 'continuing' })
   }
 
-  private showStatus({ status, message, activity, intent, thought }: HostEvent<'status'>): void {
+  private showStatus(event: HostEvent<'status'>): void {
     if (this.isHeld() || this.pendingTools.size > 0) return
+    const { activity, intent, thought } = event
     const previous = activity === 'thinking' ? this.store.getState().thought : null
     this.store.setState({
-      phase: status,
-      status: message,
+      phase: event.status,
+      status: reasonOf(event),
       activity: activity ?? null,
       thought: thought ?? previous,
       ...(intent && { intent }),
@@ -121,7 +126,7 @@ export class RunProgress {
         kind: 'runtime',
         stage: 'execution',
         status: 'completed',
-        title: 'Thought',
+        ...stepTitle('thought'),
         message: thought.text,
         startedAt: thought.since,
         finishedAt: now,

@@ -1,7 +1,9 @@
 import type { AgentAnswers, AgentQuestion } from '@quobrix/agent-core/operations/questions'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { runText } from '@/base/run-texts'
 import { checkQuestionAnswers } from '@/executor/core/questions'
 import type { ApprovalRequest } from '@/executor/records'
 import { setCardDraft } from '../drafts'
@@ -89,7 +91,7 @@ export class WaitingCards {
       if (signal.aborted) return null
       const { title, description = '' } = card
       this.patch(call, { status: 'approval', title, summary: description, question: card })
-      this.store.setState({ phase: 'approval', status: 'Waiting for your choices' })
+      this.store.setState({ phase: 'approval', status: runText('choices') })
       this.host.note(call, `Waiting for the person to answer "${title}"`)
       const answer = new Promise<AgentAnswers | null>((resolve) => {
         this.question = { call, card, resolve }
@@ -106,7 +108,7 @@ export class WaitingCards {
     if (open?.call.callId !== callId) return false
     log.event('agent.approval', { kind: open.request.kind, approved: isApproved })
     if (isApproved) this.keepStandingAnswers(allowance, programs)
-    this.close(open.call, isApproved ? 'Continuing the requested action' : 'Request declined')
+    this.close(open.call, runText(isApproved ? 'continuingAction' : 'declined'))
     open.resolve(isApproved)
     return true
   }
@@ -118,7 +120,7 @@ export class WaitingCards {
     const checked = values && checkQuestionAnswers(open.card, values)
     const answers = this.host.isInScope(open.call) ? checked : null
     setCardDraft(open.call.scope.projectId, key)
-    this.close(open.call, 'Continuing the request')
+    this.close(open.call, runText('continuing'))
     if (answers) {
       const text = tellAnswers(open.card, answers)
       this.store.setState(({ entries }) => ({
@@ -133,7 +135,7 @@ export class WaitingCards {
   reconsider(): void {
     const open = this.approval
     if (!open || !this.approveUnasked(open.request)) return
-    this.close(open.call, 'Continuing the requested action')
+    this.close(open.call, runText('continuingAction'))
     open.resolve(true)
   }
 
@@ -196,7 +198,7 @@ export class WaitingCards {
     }
   }
 
-  private close(call: CapabilityCall, status: string): void {
+  private close(call: CapabilityCall, status: Reason): void {
     this.patch(call, { ...CARD_CLOSED, status: 'running', review: 'asked' })
     this.store.setState({ phase: this.host.isRunning() ? 'working' : 'idle', status })
   }

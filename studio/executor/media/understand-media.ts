@@ -9,9 +9,9 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { workspaceFileScope } from '@/storage/session'
 import { keptMeasures } from '@/storage/workspace/kept-measures'
-import { getTranscript } from '@/storage/workspace/transcripts'
 import { readMediaAnalysis } from '@/storage/workspace/visual-captions'
 import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
+import { getCorrectedTranscript } from '@/text/speech/corrections'
 import { refuseInvalid } from '../core/errors'
 import type { AssetReadSet, HandlerContext, ShotLog, ShotLogRecord, ShotRecord, ToolResult } from '../records'
 import { openAssetReadSet } from './asset-read-set'
@@ -149,7 +149,7 @@ async function withWords(record: ShotLogRecord, signal: AbortSignal): Promise<Sh
     if (isAbortError(error)) throw error
     return null
   }
-  const transcript = await getTranscript(record.assetId, { signal, readOnly: true }).catch(unlessAborted)
+  const transcript = await getCorrectedTranscript(record.assetId, signal).catch(unlessAborted)
   const analysis = await readMediaAnalysis(record.assetId, signal).catch(unlessAborted)
   const spoken = transcript?.segments.flatMap(({ words, ...segment }) => words ?? [segment]) ?? []
   return {

@@ -2,8 +2,8 @@ import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { AiOutput, MediaMetadata, SourceRange, Transcript, VisualCaptions } from '@/storage/records'
 import { readAiOutput } from '@/storage/workspace/ai-outputs'
-import { getTranscript } from '@/storage/workspace/transcripts'
 import { areCaptionsCurrent } from '@/storage/workspace/visual-captions'
+import { getCorrectedTranscript } from '@/text/speech/corrections'
 
 /** What is known of a moment of an asset without looking at it. */
 export interface Observation {
@@ -54,7 +54,7 @@ export async function buildObservationIndex(
   signal.throwIfAborted()
   const [stored, transcript] = await Promise.all([
     readAiOutput<VisualCaptions>(asset.id, 'captions'),
-    getTranscript(asset.id, { signal, readOnly: true }),
+    getCorrectedTranscript(asset.id, signal),
   ])
   signal.throwIfAborted()
   const captions = stored && areCaptionsCurrent(stored.data, asset) ? stored : undefined

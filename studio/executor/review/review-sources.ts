@@ -5,7 +5,7 @@ import { clipSourceSeconds } from '@/document/core/source-window'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { SourceRange } from '@/storage/records'
 import { mergeSourceRanges } from '@/storage/workspace/source-ranges'
-import { getTranscript } from '@/storage/workspace/transcripts'
+import { getCorrectedTranscript } from '@/text/speech/corrections'
 import { speechPorts } from '@/text/speech/ports'
 import type { LevelTrack } from '@/text/speech/quiet-pauses'
 import { readShotLog } from '../media/shot-log'
@@ -62,7 +62,7 @@ export function storedKnowledge(projectId: string, signal: AbortSignal): MediaKn
   const shotLog = readShotLog(projectId)
   return {
     async wordsOf(mediaId) {
-      const transcript = await getTranscript(mediaId, { signal, readOnly: true })
+      const transcript = await getCorrectedTranscript(mediaId, signal)
       return transcript?.segments.flatMap((segment) => segment.words ?? []) ?? []
     },
     shotsOf: async (mediaId) => (await shotLog).assets[mediaId]?.shots,

@@ -5,6 +5,7 @@ import type { TimelineItem } from '@/document/records'
 import type { SourceRange } from '@/storage/records'
 import { computeClipSourceRanges } from '@/storage/workspace/transcripts'
 import type { SpeechClip } from '@/text/captions/caption-items'
+import { withCorrections } from '@/text/speech/corrections'
 import { fillerSettings, findFillerRanges } from '@/text/speech/fillers'
 import { removeFillerWordsFromItems, removeSilenceFromItems } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
@@ -104,7 +105,7 @@ function fillerRangesByMedia(
       if (transcript.language && !transcript.language.toLowerCase().startsWith('en')) {
         throw new RequestError('The filler vocabulary is English-only; cut other languages from their words.')
       }
-      return [mediaId, findFillerRanges(transcript, settings)]
+      return [mediaId, findFillerRanges(withCorrections(transcript), settings)]
     }),
   )
 }

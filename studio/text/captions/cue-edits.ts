@@ -111,6 +111,7 @@ function mergeCues(cues: readonly CaptionCue[], at: number): CaptionCue[] | null
     endSeconds: Math.max(first.endSeconds, second.endSeconds),
     text: joinSpokenWords([first.text, second.text]),
     words: first.words?.length && second.words?.length ? joinCueWords(first.words, second.words) : undefined,
+    textEditedAt: second.textEditedAt ?? first.textEditedAt,
   })
   return cues.toSpliced(at, 2, merged)
 }

@@ -14,6 +14,7 @@ import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '../captions/caption-items'
 import { keyedPositionOfSource } from '../captions/keyed-clip-times'
 import { joinSpokenWords, plainWord } from '../captions/spoken-text'
+import { withCorrections } from './corrections'
 import { speechPorts } from './ports'
 import { runMediaTranscriptionJob } from './transcription'
 import { transcriptCoversClips } from './transcripts'
@@ -168,7 +169,7 @@ export async function detectFillersInClips(
       try {
         const transcript = await wordTimedTranscript(mediaId, clips, signal)
         assertSpokenEnglish(transcript)
-        return [mediaId, saidBy(clips, findFillerRanges(transcript, settings))] as const
+        return [mediaId, saidBy(clips, findFillerRanges(withCorrections(transcript), settings))] as const
       } catch (error) {
         signal?.throwIfAborted()
         if (!(cause instanceof NotSpokenEnglishError)) cause = error

@@ -7,10 +7,10 @@ import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Transcript } from '@/storage/records'
 import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
-import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip, type SpeechClip } from '../captions/caption-items'
 import { keyedPositionOfSource } from '../captions/keyed-clip-times'
 import { plainWord } from '../captions/spoken-text'
+import { getCorrectedTranscript } from './corrections'
 
 /** A phrase that is said on the timeline. */
 export interface TranscriptHit {
@@ -41,9 +41,7 @@ export async function searchTimelineTranscripts(
   const clips = ItemsStore.getState().items.filter(isSpeechClip)
   if (wanted === '' || clips.length === 0) return []
   const mediaIds = [...new Set(clips.map((clip) => clip.mediaId))]
-  const loaded = await mapWithConcurrency(mediaIds, MOST_LOADS, (id) =>
-    getTranscript(id, { signal, readOnly: true }),
-  )
+  const loaded = await mapWithConcurrency(mediaIds, MOST_LOADS, (id) => getCorrectedTranscript(id, signal))
   signal?.throwIfAborted()
   const transcripts = new Map(mediaIds.map((id, at) => [id, loaded[at]]))
   const tokens = wanted.split(/\s+/).map(wordOf).filter(Boolean)

@@ -1,8 +1,11 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import type { Transcript, TranscriptWord } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
+import { captionItemOf } from '../captions/caption-items'
+import { attachTranscriptCaptions, editCaptionCue, updateCaptionCueText } from '../captions/commands'
 import {
   detectFillersInClips,
   FILLER_REMOVAL_PRESETS,
@@ -12,6 +15,7 @@ import {
 } from './fillers'
 import { speechPorts } from './ports'
 import { searchTimelineTranscripts, searchTranscript } from './search'
+import { transcriptToSourceCues } from './transcript-captions'
 
 vi.mock('@/storage/workspace/transcripts', async (original) => ({
   ...(await original<object>()),
@@ -91,6 +95,52 @@ describe('filler words', () => {
     expect(scored.media![0]!.audioConfidence).toMatchObject({ level: 'high', score: 0.5 })
     speechPorts.classifyAudio = async () => []
     expect((await scoreFillers(found)).media![0]!.audioConfidence.level).toBe('unknown')
+  })
+})
+
+describe('words that were corrected in the captions', () => {
+  const heard = transcript('now eh ven this uh works', 'and um that')
+  const cues = transcriptToSourceCues('media', heard.segments, true)
+  const wordId = (text: string) =>
+    cues.flatMap(({ words = [] }) => words).find((word) => word.text === text)!.id
+
+  beforeEach(() => {
+    fillTimeline({ items: [makeClip('clip', 'V1', 0, 240), makeClip('sound', 'A1', 0, 240)] })
+    attachTranscriptCaptions([{ clipId: 'clip', transcript: { cues, updatedAt: 1 } }])
+    vi.mocked(getTranscript).mockResolvedValue(heard)
+  })
+
+  it.each<[string, (captionId: string, cueId: string) => void]>([
+    ['in their line', (...line) => updateCaptionCueText(...line, 'now even this uh works')],
+    [
+      'joined',
+      (...line) => {
+        editCaptionCue(...line, { type: 'merge-word', wordId: wordId('eh'), direction: 'next' })
+        editCaptionCue(...line, { type: 'word-text', wordId: wordId('eh'), text: 'even' })
+      },
+    ],
+    [
+      'one by one',
+      (...line) => {
+        editCaptionCue(...line, { type: 'remove-word', wordId: wordId('eh') })
+        editCaptionCue(...line, { type: 'word-text', wordId: wordId('ven'), text: 'even' })
+      },
+    ],
+  ])('%s are found as they read now, and are no fillers', async (_, correct) => {
+    const fillers = async () => (await detectFillersInClips(['sound'])).media?.map(({ text }) => text)
+    expect(await fillers()).toEqual(['eh', 'uh', 'um'])
+    correct(captionItemOf(ItemsStore.getState().items, 'clip')!.id, cues[0]!.id)
+    expect(await fillers()).toEqual(['uh', 'um'])
+    expect((await searchTimelineTranscripts('even')).map(({ text }) => text)).toEqual([
+      'now even this uh works',
+    ])
+  })
+
+  it('are none where the captions are translated', async () => {
+    const captionId = captionItemOf(ItemsStore.getState().items, 'clip')!.id
+    updateCaptionCueText(captionId, cues[0]!.id, 'incluso esto funciona ahora')
+    expect((await detectFillersInClips(['clip'])).media).toHaveLength(3)
+    expect(await searchTimelineTranscripts('funciona')).toEqual([])
   })
 })
 

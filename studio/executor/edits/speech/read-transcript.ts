@@ -186,7 +186,7 @@ function warningsOf(
   const warnings: [boolean, string][] = [
     [
       true,
-      'Cached source transcript; source file bytes have not been rechecked. Clip-owned caption wording overrides are not included.',
+      'Cached source transcript; source file bytes have not been rechecked. Words that were corrected in the captions are read as corrected.',
     ],
     [
       entries.length === 0,

@@ -9,10 +9,11 @@ import type { ItemKeyframes } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import type { MediaMetadata, Transcript } from '@/storage/records'
-import { attachTranscriptCaptions } from '@/text/captions/commands'
+import { attachTranscriptCaptions, updateCaptionCueText } from '@/text/captions/commands'
 import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
 import { speechPorts } from '@/text/speech/ports'
 import { buildLevelEnvelope } from '@/text/speech/quiet-pauses'
+import { sourceCuesOf } from '@/text/speech/transcript-captions'
 import { createTranscript } from '@/text/speech/transcripts'
 import { openEditor, startRun } from '../../core/editor-fixture'
 
@@ -184,6 +185,17 @@ describe('remove_fillers', () => {
     const { receipt, asked } = await remove(preset)
     expect(receipt).toMatchObject({ status: 'success', data: { matched: candidates.length, skipped: 0 } })
     expect(asked[0]!.details.slice(0, candidates.length)).toEqual(candidates)
+  })
+
+  it('takes words as they are corrected in the captions, and wants them read again then', async () => {
+    say('So um yes uh fine')
+    const cues = [...sourceCuesOf(stored.get('talk')!)]
+    const [captionId] = attachTranscriptCaptions([{ clipId: 'voice', transcript: { cues, updatedAt: 0 } }])
+    const before = await readWords()
+    updateCaptionCueText(captionId!, cues[0]!.id, 'So some yes uh fine')
+    expect((await remove('conservative')).asked[0]!.details[0]).toContain('“uh”')
+    const targets = [{ itemId: 'voice', transcriptVersion: before.version }]
+    expect(await startRun().call('remove_fillers', { targets })).toMatchObject({ status: 'stale' })
   })
 
   it('leaves clean speech and other languages alone', async () => {

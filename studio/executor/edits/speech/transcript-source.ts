@@ -8,6 +8,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata, SourceRange, Transcript } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
+import { withCorrections } from '@/text/speech/corrections'
 import { findClip } from '../../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
@@ -61,14 +62,16 @@ export async function openTranscriptSource(
     const range = resolveSourceWindow(clip?.range ?? { start: 0, end: media.duration }, sourceRange)
     const statusNow = () => MediaLibraryStore.getState().transcriptStatus[media.id]
     const status = statusNow()
-    const transcript = await getTranscript(media.id, { signal, readOnly: true })
+    const heard = await getTranscript(media.id, { signal, readOnly: true })
+    const transcript = heard && withCorrections(heard)
     const assertCurrent = () => {
       sources.assertCurrent()
       const isSameClip =
         !item ||
         (ItemsStore.getState().itemById.get(item.id) === item &&
           KeyframesStore.getState().getKeyframesForItem(item.id) === keyframes)
-      if (isSameClip && statusNow() === status) return
+      const isSameText = !heard || withCorrections(heard) === transcript
+      if (isSameClip && isSameText && statusNow() === status) return
       throw new ToolCallError('stale', 'The clip or its transcript changed during the read. Read it again.')
     }
     assertCurrent()

@@ -12,9 +12,9 @@ import { runsAcross } from '@/editing/clips/cuts'
 import { collectLinkedTargets } from '@/editing/clips/edit-limits'
 import { splitItemMulti } from '@/editing/clips/split'
 import type { SourceRange } from '@/storage/records'
-import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip, type SpeechClip } from '@/text/captions/caption-items'
 import { keyedPositionOfSource } from '@/text/captions/keyed-clip-times'
+import { getCorrectedTranscript } from '@/text/speech/corrections'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
@@ -101,7 +101,7 @@ async function pausesAfterSentences(
   mediaId: string,
   signal: AbortSignal,
 ): Promise<SourceRange[] | undefined> {
-  const transcript = await getTranscript(mediaId, { signal, readOnly: true })
+  const transcript = await getCorrectedTranscript(mediaId, signal)
   const words = transcript?.segments.flatMap((segment) => segment.words ?? []) ?? []
   if (words.length === 0) return undefined
   return words.slice(1).flatMap((next, index) => {

@@ -4,7 +4,6 @@ import { translate } from '@/base/translate'
 import type { StepCategory, StepLine } from '@/conversation/panel/step-lines'
 import type { ApprovalDetails, MessageEntry, RuntimeEntry, ToolEntry } from '@/conversation/records'
 import { createConversationStore } from '@/conversation/session/conversation-store'
-import { loadLocaleBundle, textOf } from '@/locales/load-locale'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { readAgentWords, readInlineWords } from './agent-words'
@@ -14,7 +13,6 @@ import { AttachmentStore, attachAsset, attachFiles, clearAttachments } from './a
 import { addToDraft, appendToDraft, beginDraft } from './draft'
 import { isLongText } from './long-text'
 import { listModels } from './model-order'
-import { saidInEnglish } from './said-in-english'
 import { summarizeSteps } from './step-summary'
 import { groupTurns, turnBlocks } from './turns'
 
@@ -238,18 +236,4 @@ test('attachments travel below the text and are found there again', () => {
     expect(readAttached(writeAttached(text, attachments))).toEqual({ text, attachments })
   }
   expect(readAttached('Plain words')).toEqual({ text: 'Plain words', attachments: [] })
-})
-
-test.each([
-  ['Results sent to Codex CLI', 'Ergebnisse an Codex CLI gesendet'],
-  ['Stopping the agent', 'Der Agent wird angehalten'],
-  ['Colouring the sky', 'Colouring the sky'],
-])('%j of the session reads %j in German', async (said, shown) => {
-  await loadLocaleBundle('de')
-  const inGerman = (key: string, values = {}) =>
-    Object.entries(values).reduce(
-      (text, [name, value]) => text.replace(`{{${name}}}`, `${value}`),
-      textOf('de', key)!,
-    )
-  expect(saidInEnglish(said, inGerman)).toBe(shown)
 })

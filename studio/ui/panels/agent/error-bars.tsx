@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { errorText } from '@/base/text-error'
+import { errorText, toldText } from '@/base/text-error'
 import { Button, IconButton } from '@/ui/kit/button'
 import { Dialog } from '@/ui/kit/dialog'
 import { CloseIcon } from '@/ui/kit/icons'
@@ -54,7 +54,7 @@ function RunErrorBar() {
     <>
       {error && (
         <div className="quobrix-agent-error" role="alert">
-          <p>{errorText(error, error.message)}</p>
+          <p>{toldText(error)}</p>
           <IconButton
             icon={CloseIcon}
             label={translate('agentPanel.dismissError')}

@@ -1,9 +1,9 @@
 import { memo, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { toldText } from '@/base/text-error'
 import { useElement } from '@/base/use-element'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversationState } from './conversation-context'
 import { MessageView } from './message-view'
-import { saidInEnglish } from './said-in-english'
 import { StepList } from './step-list'
 import { groupTurns, streamingEntryId, type Turn, turnBlocks } from './turns'
 
@@ -57,7 +57,7 @@ interface TurnViewProps {
 /** Drawn again only when one of its own entries has changed. */
 const TurnView = memo(
   function TurnView({ turn, streamingId, isOver, onReuse }: TurnViewProps) {
-    const translate = useTranslate()
+    useTranslate()
     const blocks = turnBlocks(turn.entries)
     return (
       <div className="quobrix-agent-turn">
@@ -75,7 +75,7 @@ const TurnView = memo(
             case 'notice':
               return (
                 <p key={block.id} className="quobrix-agent-notice">
-                  {saidInEnglish(block.text, translate)}
+                  {toldText({ ...block, message: block.text })}
                 </p>
               )
             default:

@@ -3,7 +3,7 @@ import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { LoaderCircle, RefreshCw } from 'lucide'
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
-import { errorText } from '@/base/text-error'
+import { errorText, toldText } from '@/base/text-error'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
@@ -139,7 +139,7 @@ function ProviderSetup(props: ProviderModelChooserProps & { provider: ProviderIn
           {translate(needsSignIn ? 'agentChooser.waitingForSignIn' : 'agentChooser.openingGuide')}
         </p>
       )}
-      {setupError && <p role="alert">{errorText(setupError, setupError.message)}</p>}
+      {setupError && <p role="alert">{toldText(setupError)}</p>}
       {!provider.installing && (
         <Button
           size="xs"

@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react'
 import { notices } from '@/base/notices'
+import { toldText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
 import { joinDraft, splitDraft } from '@/creation/home/prompt-chips'
@@ -24,7 +25,6 @@ import { type Conversation, useConversation, useConversationState } from './conv
 import { PointMenu } from './point-menu'
 import { PointedChips } from './pointed-chips'
 import { ProviderModelChooser } from './provider-chooser'
-import { saidInEnglish } from './said-in-english'
 import { SettingChips } from './setting-chips'
 import './request-box.css'
 
@@ -73,7 +73,7 @@ export function RequestBox({ textareaRef, pointsAtFilm }: RequestBoxProps) {
     >
       {consent && (
         <div className="quobrix-agent-consent" role="alert">
-          <p>{saidInEnglish(consent, translate)}</p>
+          <p>{toldText(consent)}</p>
           <Button size="xs" onClick={() => send(true)}>
             {translate('agentPanel.agree')}
           </Button>

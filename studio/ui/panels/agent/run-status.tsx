@@ -1,8 +1,8 @@
 import { Check, Circle, LoaderCircle } from 'lucide'
+import { toldText } from '@/base/text-error'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversationState } from './conversation-context'
-import { saidInEnglish } from './said-in-english'
 import './run-status.css'
 
 const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
@@ -14,7 +14,7 @@ const PLAN_ICONS = {
 
 /** What the agent is doing now, or how its last request ended. */
 export function RunStatus() {
-  const translate = useTranslate()
+  useTranslate()
   const isRunning = useConversationState(({ phase }) => phase !== 'idle')
   const status = useConversationState((state) => state.status)
   const aim = useConversationState(({ thought, intent }) => thought ?? intent)
@@ -29,7 +29,7 @@ export function RunStatus() {
       {/* Always there, so that screen readers tell what comes into it. */}
       <p role="status">
         {isRunning && !isWaiting && <WorkingIcon size={14} className="quobrix-spinning" />}
-        {(isRunning || !isToldElsewhere) && <span>{saidInEnglish(status, translate)}</span>}
+        {(isRunning || !isToldElsewhere) && <span>{status && toldText(status)}</span>}
       </p>
       {isRunning && aim && <small data-tooltip="">{aim}</small>}
     </div>

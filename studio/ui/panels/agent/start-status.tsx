@@ -59,7 +59,7 @@ function startStatusText(state: ConversationState, translate: ReturnType<typeof 
   const text = (key: TextIn<'agentPanel.start'>, agent?: string) =>
     translate(`agentPanel.start.${key}`, { agent })
   if (state.historyBusy) return text('history')
-  if (state.setupProviderId) return text('signingIn')
+  if (state.setupProviderId) return translate('agentPanel.said.signingIn')
   if (state.discovery === 'loading') return text('checking', provider?.label ?? text('yourAgent'))
   if (provider?.status === 'sign-in') return translate('composer.noAgent.signIn', { agent: provider.label })
   return provider ? errorText(provider.detail) : text('choose')

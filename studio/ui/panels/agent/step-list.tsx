@@ -17,7 +17,6 @@ import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditControl } from './edit-control'
-import { saidInEnglish } from './said-in-english'
 import { ShowClipsButton } from './show-clips-button'
 import { StepAttachments, stepAttachments } from './step-attachments'
 import { summarizeSteps } from './step-summary'
@@ -98,13 +97,13 @@ function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }
       ) : (
         <Icon size={14} />
       )}
-      <span data-tooltip="">{saidInEnglish(text, translate)}</span>
+      <span data-tooltip="">{text}</span>
       {count > 1 && <small>{`×${count}`}</small>}
       {status === 'denied' && <small>{translate('agentPanel.steps.declined')}</small>}
       {undone && <small>{translate('agentPanel.steps.undone')}</small>}
       {reason && (
         <small className="quobrix-agent-reason" data-tooltip="">
-          {saidInEnglish(reason, translate)}
+          {reason}
         </small>
       )}
       {tool && <ShowClipsButton ids={tool.receipt?.changedItemIds ?? []} title={tool.title} />}

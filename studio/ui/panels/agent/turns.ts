@@ -1,3 +1,4 @@
+import { STEP_TITLES } from '@/base/run-texts'
 import type {
   ConversationEntry,
   KeptStep,
@@ -52,7 +53,8 @@ export function waitsForPerson(entry: ConversationEntry): entry is ToolEntry {
 
 /** A command that does nothing but call the editor, whose own step tells it better. */
 function runsEditor(entry: ConversationEntry): boolean {
-  if ((entry.kind !== 'runtime' && entry.kind !== 'history') || entry.title !== 'Command') return false
+  if (entry.kind !== 'runtime' && entry.kind !== 'history') return false
+  if (entry.title !== STEP_TITLES.command) return false
   return EDITOR_COMMAND.test(entry.kind === 'runtime' ? entry.message : entry.summary)
 }
 

@@ -1,4 +1,4 @@
-import { errorText } from '@/base/text-error'
+import { toldText } from '@/base/text-error'
 import type { RenderQueueJob } from '@/media/records'
 
 /** What the film lacks or shows otherwise, and why, by the names of its layers. All pieces of one video are one line. */
@@ -7,6 +7,6 @@ export function leftOutLines(job: RenderQueueJob): { label: string; reason: stri
   const lines = new Map(items.map((item) => [`${item.label} ${item.reason.message}`, item]))
   return Array.from(lines.values(), ({ label, reason }) => ({
     label,
-    reason: errorText(reason, reason.message),
+    reason: toldText(reason),
   }))
 }

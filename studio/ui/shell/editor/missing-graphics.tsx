@@ -1,4 +1,4 @@
-import { errorText } from '@/base/text-error'
+import { toldText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -20,7 +20,7 @@ export function MissingGraphics() {
     <ul className="quobrix-missing-graphics" role="status">
       {lines.map(({ itemId, label, reason }) => (
         <li key={itemId}>
-          <strong>{label}</strong>: {errorText(reason, reason.message)}
+          <strong>{label}</strong>: {toldText(reason)}
         </li>
       ))}
     </ul>

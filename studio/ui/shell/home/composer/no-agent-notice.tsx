@@ -1,4 +1,4 @@
-import { errorText } from '@/base/text-error'
+import { errorText, toldText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { CreationAgents } from '@/conversation/requests/creation-agents'
 import { Button } from '@/ui/kit/button'
@@ -39,7 +39,7 @@ export function NoAgentNotice({ onUseQuickTools }: { onUseQuickTools(): void }) 
           {translate(agents.loading ? 'composer.noAgent.checking' : 'composer.noAgent.check')}
         </Button>
       )}
-      {agents.error && <p role="alert">{errorText(agents.error, agents.error.message)}</p>}
+      {agents.error && <p role="alert">{toldText(agents.error)}</p>}
       <footer>
         <p>{translate('composer.noAgent.quickHint')}</p>
         <Button variant="link" size="sm" onClick={onUseQuickTools}>
