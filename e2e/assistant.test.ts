@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { homeOfTests } from './desktop-host'
 import { addToRequest, writeRequest } from './scripted-agent'
-import { studioOfTests } from './studio'
+import { compose, studioOfTests } from './studio'
 
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAACAAAAASCAIAAAC1qksFAAAAH0lEQVR42mMwSJhAU8QwasGoBaMWjFowasGoBfSwAAB4QYgfAeDhWQAAAABJRU5ErkJggg=='
@@ -94,7 +94,8 @@ test('what is typed and not sent outlives every change of view and a reload', as
   await planner.getByRole('textbox', { name: 'Narration of scene 1' }).click()
   await page.keyboard.press('Control+A')
   await planner.getByRole('button', { name: 'Comment', exact: true }).click()
-  await page.keyboard.type('name the fish')
+  await page.keyboard.type('name the ')
+  await compose(page, 'ふぃっしゅ', 'fish', 'Escape')
   await page.getByRole('tab', { name: 'Editor' }).click()
   await vi.waitFor(async () => {
     expect(await assistant.getByRole('textbox', { name: 'Who is it for?' }).inputValue()).toBe('Fishermen')

@@ -1,7 +1,7 @@
 import { text } from 'node:stream/consumers'
-import type { JSHandle, Page } from 'playwright-core'
+import type { JSHandle, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { addText, showsTime, startProject, studioOfTests } from './studio'
+import { addText, compose, showsTime, startProject, studioOfTests } from './studio'
 
 const studio = studioOfTests()
 
@@ -47,6 +47,20 @@ test('a project is renamed on its tab, and the export that is asked for while it
   await page.reload()
   const name = page.getByRole('dialog', { name: 'Export' }).getByLabel('Name')
   await expect.poll(() => name.inputValue()).toBe('Harbour day')
+})
+
+test('many open projects leave the buttons beside their tabs in a small window', async () => {
+  const { page } = await studio.open('/', { viewport: { width: 1024, height: 640 } })
+  await startProject(page, 'A day at the harbour')
+  const tabs = page.getByRole('tab', { name: /^(A day|Untitled)/ })
+  for (let count = 2; count <= 8; count++) {
+    await page.getByRole('button', { name: 'New project' }).click()
+    await expect.poll(() => tabs.count()).toBe(count)
+  }
+  const edgeOf = async (target: Locator) => target.boundingBox().then((box) => box!.x + box!.width)
+  expect(await edgeOf(page.getByRole('button', { name: 'Export', exact: true }))).toBeLessThan(1024)
+  const strip = page.locator('.quobrix-titlebar-tabs')
+  await expect.poll(async () => (await edgeOf(tabs.last())) <= (await edgeOf(strip))).toBe(true)
 })
 
 test('a compound clip whose contents became longer says so, and can be fitted to them', async () => {
@@ -150,21 +164,35 @@ test('what another program does to the open project shows, and outlives the next
   expect(messages).toEqual([])
 })
 
-test('captions are saved as a subtitle file from the export dialog', async () => {
+test('captions are corrected word by word as they are composed, and saved as a subtitle file', async () => {
   const { page } = await studio.open()
   await startProject(page, 'Spoken')
   await addText(page)
   await page.getByText('Saved', { exact: true }).waitFor()
-  const cues = [{ id: 'a', startSeconds: 0.5, endSeconds: 2, text: '<i>Far</i> away' }]
+  const cues = [
+    { id: 'a', startSeconds: 0.5, endSeconds: 2, text: '<i>Far</i> away' },
+    { id: 'b', startSeconds: 3, endSeconds: 4, text: '花火' },
+  ]
   await editProjectFile(page, 300, { type: 'subtitle', source: { type: 'subtitle-import' }, cues })
   await showsTime(page, 'Duration', '00:00:15:00')
+
+  await page.getByRole('button', { name: 'Captions', exact: true }).click()
+  await page.getByRole('radio', { name: 'Whole project' }).click()
+  await page.getByRole('button', { name: 'Caption settings for 花火' }).click()
+  await page.getByRole('button', { name: 'Edit caption text' }).click()
+  await page.getByRole('textbox', { name: 'Caption phrase text' }).press('End')
+  await compose(page, 'たいかい', '大会', 'Escape')
+  await compose(page, 'です', 'です')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
 
   await page.getByRole('button', { name: 'Export', exact: true }).click()
   const download = page.waitForEvent('download')
   await page.getByRole('dialog').getByRole('button', { name: 'SRT' }).click()
   const file = await download
   expect(file.suggestedFilename()).toBe('Spoken.srt')
-  expect(await text(await file.createReadStream())).toBe('1\n00:00:10,500 --> 00:00:12,000\n<i>Far</i> away')
+  expect(await text(await file.createReadStream())).toBe(
+    '1\n00:00:10,500 --> 00:00:12,000\n<i>Far</i> away\n\n2\n00:00:13,000 --> 00:00:14,000\n花火大会です',
+  )
 })
 
 test('a project whose file vanished is written anew on request', async () => {

@@ -17,52 +17,57 @@ test.each([
   ['de-DE', german],
   ['ja-JP', japanese],
   ['tr-TR', turkish],
-])('in %s a film is made from home to its file without a word of English', async (locale, texts) => {
-  const { page } = await studio.open('/', { locale })
-  const text = (key: string) => findText(texts, key)!
-  const foreign = englishOnly(texts)
-  const speaksIt = async () =>
-    expect(await wordsOf(page).then((words) => words.filter((word) => foreign.has(word)))).toEqual([])
+])(
+  'in %s a film is made from home to its file without a word of English, and none is cut off in a small window',
+  async (locale, texts) => {
+    const { page } = await studio.open('/', { locale, viewport: { width: 1024, height: 640 } })
+    const text = (key: string) => findText(texts, key)!
+    const foreign = englishOnly(texts)
+    const speaksIt = async () => {
+      expect(await wordsOf(page).then((words) => words.filter((word) => foreign.has(word)))).toEqual([])
+      expect(await cutWordsOf(page)).toEqual([])
+    }
 
-  await page.getByRole('button', { name: `${text('projects.frames.widescreen')} 1920 × 1080` }).click()
-  await speaksIt()
-  await page.getByLabel(text('projects.form.name'), { exact: true }).fill('Liman')
-  await page.keyboard.press('Enter')
-  await page.getByRole('tab', { name: 'Liman', selected: true }).waitFor()
+    await page.getByRole('button', { name: `${text('projects.frames.widescreen')} 1920 × 1080` }).click()
+    await speaksIt()
+    await page.getByLabel(text('projects.form.name'), { exact: true }).fill('Liman')
+    await page.keyboard.press('Enter')
+    await page.getByRole('tab', { name: 'Liman', selected: true }).waitFor()
 
-  await page.getByRole('button', { name: text('editor.addLayer.title') }).click()
-  await speaksIt()
-  await page.getByRole('menuitem', { name: text('editor.addLayer.Text') }).click()
-  await page
-    .getByRole('textbox', { name: text('editor.textSection.text') })
-    .and(page.locator(':focus'))
-    .waitFor()
-  await page.keyboard.type('1')
-  await page.keyboard.press('Escape')
-  // One second is film enough.
-  await page.keyboard.press('Shift+ArrowRight')
-  await page.keyboard.press('o')
-  await openSection(page, text('editor.panels.effects'))
-  await page.getByRole('button', { name: text('editor.inspector.addEffect') }).click()
-  await speaksIt()
-  await page.getByRole('menuitem', { name: text('effects.categories.blur') }).click()
-  await speaksIt()
-  await page.getByRole('menuitem').last().click()
-  await speaksIt()
+    await page.getByRole('button', { name: text('editor.addLayer.title') }).click()
+    await speaksIt()
+    await page.getByRole('menuitem', { name: text('editor.addLayer.Text') }).click()
+    await page
+      .getByRole('textbox', { name: text('editor.textSection.text') })
+      .and(page.locator(':focus'))
+      .waitFor()
+    await page.keyboard.type('1')
+    await page.keyboard.press('Escape')
+    // One second is film enough.
+    await page.keyboard.press('Shift+ArrowRight')
+    await page.keyboard.press('o')
+    await openSection(page, text('editor.panels.effects'))
+    await page.getByRole('button', { name: text('editor.inspector.addEffect') }).click()
+    await speaksIt()
+    await page.getByRole('menuitem', { name: text('effects.categories.blur') }).click()
+    await speaksIt()
+    await page.getByRole('menuitem').last().click()
+    await speaksIt()
 
-  await page.getByRole('button', { name: text('export.dialog.title'), exact: true }).click()
-  const dialog = page.getByRole('dialog', { name: text('export.dialog.title') })
-  await dialog.getByLabel(text('export.settings.size')).click()
-  await speaksIt()
-  await page.getByRole('option', { name: '854 × 480' }).click()
-  await dialog.getByRole('button', { name: text('export.dialog.start'), exact: true }).click()
-  const save = page.getByRole('button', { name: text('export.dialog.download') })
-  await save.waitFor({ timeout: 0 })
-  await speaksIt()
-  const download = page.waitForEvent('download')
-  await save.click()
-  expect((await download).suggestedFilename()).toBe('Liman.mp4')
-})
+    await page.getByRole('button', { name: text('export.dialog.title'), exact: true }).click()
+    const dialog = page.getByRole('dialog', { name: text('export.dialog.title') })
+    await dialog.getByLabel(text('export.settings.size')).click()
+    await speaksIt()
+    await page.getByRole('option', { name: '854 × 480' }).click()
+    await dialog.getByRole('button', { name: text('export.dialog.start'), exact: true }).click()
+    const save = page.getByRole('button', { name: text('export.dialog.download') })
+    await save.waitFor({ timeout: 0 })
+    await speaksIt()
+    const download = page.waitForEvent('download')
+    await save.click()
+    expect((await download).suggestedFilename()).toBe('Liman.mp4')
+  },
+)
 
 test('the window says in German which folder it cannot take', async () => {
   const folder = join(home, 'Films')
@@ -97,4 +102,29 @@ function wordsOf(page: Page): Promise<string[]> {
       ),
     ]),
   )
+}
+
+/** What ends at the edge of a box that nobody can scroll. The times of a ruler go on behind it. */
+function cutWordsOf(page: Page): Promise<string[]> {
+  return page.evaluate(() => {
+    const isCut = (text: Node): boolean => {
+      const place = document.createRange()
+      place.selectNodeContents(text)
+      const { right, width } = place.getBoundingClientRect()
+      if (width === 0 || !text.parentElement!.checkVisibility({ opacityProperty: true })) return false
+      for (let box = text.parentElement; box; box = box.parentElement) {
+        const { overflow } = getComputedStyle(box)
+        if (/auto|scroll/.test(overflow) || box.matches('svg, select, .quobrix-ruler-scale')) return false
+        // Some words are for screen readers alone.
+        if (overflow !== 'visible' && box.clientWidth > 1) {
+          if (right > box.getBoundingClientRect().right + 1) return true
+        } else if (overflow !== 'visible') return false
+      }
+      return false
+    }
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+    const cut: string[] = []
+    while (texts.nextNode()) if (isCut(texts.currentNode)) cut.push(texts.currentNode.textContent!)
+    return cut
+  })
 }

@@ -182,6 +182,18 @@ export async function addEffect(page: Page, family: string, name: string): Promi
   await page.getByRole('menuitem', { name }).click()
 }
 
+/** The letters as an input method shows them, a key that it takes for itself, then the word that it gives. */
+export async function compose(page: Page, letters: string, word: string, key = 'Enter'): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  const end = letters.length
+  await devtools.send('Input.imeSetComposition', { text: letters, selectionStart: end, selectionEnd: end })
+  const press = { key, code: key, windowsVirtualKeyCode: 229 }
+  await devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press })
+  await devtools.send('Input.insertText', { text: word })
+  await devtools.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
+  await devtools.detach()
+}
+
 export interface Place {
   x: number
   y: number

@@ -1,20 +1,8 @@
-import type { Page } from 'playwright-core'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { studioOfTests } from './studio'
+import { compose, startProject, studioOfTests } from './studio'
 
 const studio = studioOfTests()
-
-/** The letters as an input method shows them, a key that it takes for itself, then the word that it gives. */
-async function compose(page: Page, letters: string, word: string, key = 'Enter'): Promise<void> {
-  const devtools = await page.context().newCDPSession(page)
-  const end = letters.length
-  await devtools.send('Input.imeSetComposition', { text: letters, selectionStart: end, selectionEnd: end })
-  const press = { key, code: key, windowsVirtualKeyCode: 229 }
-  await devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press })
-  await devtools.send('Input.insertText', { text: word })
-  await devtools.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
-  await devtools.detach()
-}
 
 test('whoever composes words types on in every field, and no key of theirs edits the film', async () => {
   const { page } = await studio.open()
@@ -62,4 +50,25 @@ test('whoever composes words types on in every field, and no key of theirs edits
   await dialog.getByLabel('Name').fill('')
   await compose(page, 'なt', '夏', 'Escape')
   expect(await dialog.getByLabel('Name').inputValue()).toBe('夏')
+})
+
+test('words are looked for as they are composed, and no key of theirs closes what they are typed into', async () => {
+  const { page } = await studio.open()
+  const composes = async (field: Locator) => {
+    await field.click()
+    await compose(page, 'なt', '夏', 'Escape')
+    await compose(page, 'まつり', '祭り')
+    expect(await field.and(page.locator(':focus')).inputValue()).toBe('夏祭り')
+  }
+  await startProject(page, 'Summer')
+  await composes(page.getByRole('searchbox'))
+  await page.getByRole('button', { name: 'Effects', exact: true }).click()
+  await composes(page.getByRole('searchbox'))
+  await page.getByRole('button', { name: 'Project menu' }).click()
+  await page.getByRole('menuitem', { name: 'Keyboard shortcuts' }).click()
+  await composes(page.getByRole('dialog').getByRole('searchbox'))
+  await page.keyboard.press('Escape')
+  await page.getByRole('tab', { name: 'Home' }).click()
+  await page.getByRole('link', { name: 'Projects', exact: true }).first().click()
+  await composes(page.getByRole('searchbox', { name: 'Search projects' }))
 })

@@ -104,6 +104,7 @@ export function wireStudio(): void {
       (await import('@/local-ai/vision/still-pictures')).readStillPicture(...request),
     analyzeProjectMedia: async (...request) =>
       (await import('@/local-ai/media-analysis')).analyzeProjectMedia(...request),
+    offerLocalModels: async () => (await import('@/local-ai/models/setup')).offerLocalModels(),
     queryEmbeddings: async (...query) =>
       (await import('@/local-ai/search/embeddings')).queryEmbeddings(...query),
     awaitAppleVisionResult: async (...job) =>

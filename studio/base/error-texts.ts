@@ -114,6 +114,10 @@ export const START_ERROR_TEXTS = {
   modelUnconverted:
     'The model that cuts out objects has to be converted once: run scripts/convert-segmentation-model.py, then build the studio again.',
   modelSpace: 'There is not enough local storage for these models. Free space and retry.',
+  modelsWanted:
+    'The models that describe and find footage are not on this device. Download them in “Local AI”, then ask again.',
+  modelsComing:
+    'The models that describe and find footage are still being downloaded. Ask again once they are ready.',
   modelGpu:
     'Local frame analysis needs WebGPU with 16-bit shader support. Update your graphics driver or use a supported device.',
   analysisRunning: 'Wait for the analysis that is running, or stop it.',

@@ -83,7 +83,7 @@ export interface ResolvedSpan {
   underline: boolean
   strikethrough: boolean
   caps: NonNullable<SpanStyle['caps']>
-  /** Where it has capitals of its own. */
+  /** Where it has capitals or Chinese letters of its own. */
   language?: TextItem['textLanguage']
   textCombineUpright: DigitCombining
   cssFont: string

@@ -75,8 +75,8 @@ export const TEXT_STYLE = {
   stroke: readTextStroke,
   /** Absent: the first letter with a direction decides. */
   textDirection: choiceOf('ltr', 'rtl'),
-  /** Of words whose capitals are their own. Absent: the letters tell. */
-  textLanguage: choiceOf('tr'),
+  /** Of words with capitals or Chinese letters of their own. Absent: the letters tell. */
+  textLanguage: choiceOf('tr', 'ja', 'ko'),
   textFit: choiceOf('grow', 'shrink', 'fixed'),
   textWrap: choiceOf('wrap', 'balance'),
   minFontSize: readNumber,

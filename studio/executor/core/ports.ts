@@ -1,6 +1,7 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { PlanPrices } from '@quobrix/agent-core/plan/figures'
 import type { PlanContent } from '@quobrix/agent-core/plan/records'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { EditGuard } from '@/base/abort-guard'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { missingPort } from '@/base/missing-port'
@@ -154,7 +155,11 @@ interface ExecutorPorts {
     controller: AbortController,
     mediaIds?: readonly string[],
     guard?: EditGuard,
+    /** False stops the work where its models are missing, instead of waiting for the person. */
+    allowSetup?: boolean,
   ): Promise<MediaAnalysisJob>
+  /** Asks the person for the models of the analysis. Answers what they can do; null when no model is missing. */
+  offerLocalModels(): Promise<Reason | null>
   /** Null for words alone and while the models are not on the device. */
   queryEmbeddings(mode: 'auto' | 'keyword', query: string, signal: AbortSignal): Promise<QueryVectors | null>
   /** The stored result; without one the job runs first. */
@@ -184,6 +189,7 @@ interface ExecutorPorts {
 export const executorPorts: ExecutorPorts = {
   readStillPicture: missingPort('readStillPicture'),
   analyzeProjectMedia: missingPort('analyzeProjectMedia'),
+  offerLocalModels: missingPort('offerLocalModels'),
   queryEmbeddings: missingPort('queryEmbeddings'),
   awaitAppleVisionResult: missingPort('awaitAppleVisionResult'),
   visionJobState: missingPort('visionJobState'),

@@ -364,3 +364,13 @@ it('replaces a shot everywhere, with its sound and in compound clips', async () 
   expect(getTimelineForComposition(scene.compositionId!).items[0]?.mediaId).toBe('media')
   expect(item('captions')).toBeDefined()
 })
+
+it('writes Chinese letters alone as the language of the film does', async () => {
+  const addTitle = async (text: string, atFrame: number) => {
+    await edit({ type: 'add_title', text, trackId: 'V3', atFrame, durationFrames: 20 })
+    return ItemsStore.getState().items.find((title) => title.text === text)!.textLanguage
+  }
+  expect(await addTitle('花火', 200)).toBeUndefined()
+  expect(await addTitle('はなび', 230)).toBeUndefined()
+  expect(await addTitle('大会', 260)).toBe('ja')
+})

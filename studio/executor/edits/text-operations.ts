@@ -2,6 +2,7 @@ import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { newId } from '@/base/ids'
 import { firstOf } from '@/base/known-entries'
+import { hanLanguage } from '@/document/core/han-language'
 import { addItem, updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { createTextItem } from '@/document/core/new-items'
@@ -34,7 +35,7 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
         label: text,
         ...(stylePresetId && { textStylePresetId: stylePresetId }),
       })
-      addItem(title)
+      addItem({ ...title, textLanguage: hanLanguage(text) })
     },
   },
   update_text: {
@@ -42,7 +43,10 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemId, text }) => `Change ${clipName(itemId)} text to “${text}”`,
     apply({ itemId, text }) {
       const title = titleOf(itemId, 'update_text')
-      updateItem(title.id, restyleText(title, text) as ItemPatch)
+      updateItem(title.id, {
+        ...restyleText(title, text),
+        textLanguage: hanLanguage(text) ?? title.textLanguage,
+      } as ItemPatch)
     },
   },
   set_text_changes: {

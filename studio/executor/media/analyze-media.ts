@@ -1,5 +1,6 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { isAbortError } from '@/base/failures'
+import { reasonOf } from '@/base/text-error'
 import type { MediaAnalysisJob } from '@/storage/records'
 import { ToolCallError } from '../core/errors'
 import { executorPorts } from '../core/ports'
@@ -22,13 +23,16 @@ export async function analyzeMedia(
       : 'Continue the saved analysis on this device',
     details: [
       'Sampled frames are described by a model on this device. Nothing is uploaded, and no credits are used.',
-      'If the model is missing, you are asked before it is downloaded. The timeline is not changed.',
+      'If the models are missing, you are asked before they are downloaded. The timeline is not changed.',
     ],
     approvalKind: 'edit',
     isLasting: true,
     async validate() {
       onProgress('Analyzing footage on this device')
       job = await runAnalysis(scope.projectId, assetIds, signal)
+      if (job.entries.every(({ status }) => status === 'failed')) {
+        throw new ToolCallError('error', { message: '', ...job.entries[0] })
+      }
     },
     commit: () => resultOf(job!),
   }
@@ -42,13 +46,15 @@ async function runAnalysis(
   const controller = new AbortController()
   const guard = { signal, assertCurrent: () => signal.throwIfAborted() }
   try {
-    return await executorPorts.analyzeProjectMedia(projectId, controller, assetIds, guard)
+    return await executorPorts.analyzeProjectMedia(projectId, controller, assetIds, guard, false)
   } catch (error) {
     if (signal.aborted) throw error
-    if (!isAbortError(error)) throw new ToolCallError('error', (error as Error).message)
+    if (!isAbortError(error)) throw new ToolCallError('error', reasonOf(error))
+    const missing = await executorPorts.offerLocalModels()
+    if (missing) throw new ToolCallError('error', missing)
     throw new ToolCallError(
       'cancelled',
-      'The analysis was stopped, or its model is not on this device. Finished files stay analyzed; analyze_media with resume goes on with the others.',
+      'The analysis was stopped. Finished files stay analyzed; analyze_media with resume goes on with the others.',
     )
   }
 }

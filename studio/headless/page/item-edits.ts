@@ -3,6 +3,7 @@ import { nearest } from '@quobrix/agent-core/wording/issues'
 import { newId } from '@/base/ids'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { allCompositions } from '@/document/compositions/compositions'
+import { hanLanguage } from '@/document/core/han-language'
 import { addItem as placeItem, updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
@@ -31,7 +32,7 @@ export function addText({ op: _, id = newId(), ...edit }: EditOf<'addText'>): ob
   const { color = '#ffffff', fontSize = 80 } = edit
   const trackId = edit.trackId ?? provideFreeTrack('video', from, durationInFrames)
   const own = { id, trackId, from, durationInFrames, text, label, color, fontSize }
-  return place({ type: 'text', ...edit, ...own })
+  return place({ type: 'text', textLanguage: hanLanguage(text), ...edit, ...own })
 }
 
 export function addItem({ item }: EditOf<'addItem'>): object {

@@ -37,9 +37,7 @@ export async function loadBeforeAfterModel(
       softTokens: SOFT_TOKENS,
       read: (processor, picture, prompt) => processor(prompt, picture, null, PLAIN_TEXT),
     },
-  ).catch((error: Error) => {
-    throw new Error(`Model load failed: ${error.message}`)
-  })
+  )
   post({ type: 'model-ready', backend: device })
   return async (before, after) => ask(await joinSideBySide(before, after), QUESTION)
 }

@@ -2,7 +2,7 @@ import { newReason, TextError } from '@/base/text-error'
 import type { LocalModelEntry, LocalModelFile } from '../records'
 import { modelFileAddress } from './catalogue'
 import type { ModelDownloadProgress } from './download-messages'
-import { checkModelFile } from './fetch-model-file'
+import { checkModelFile, connectionFailure, fetchFromHub } from './fetch-model-file'
 import { isVerified, verifiedHeaders } from './verified-cache'
 
 /** Files that passed their check before are kept, so a later try goes on where this one stopped. */
@@ -28,17 +28,8 @@ export async function downloadModel(
         report({ id, loaded: done + bytes, file: file.path, source }),
       )
     const isReused = await reuseCopy(cache, model, file, signal, (copy) => store(copy, 'cache'))
-    if (!isReused) await store(await fetchFromHub(address, signal), 'network')
+    if (!isReused) await store(await fetchFromHub(address, { signal }), 'network')
     done += file.bytes
-  }
-}
-
-async function fetchFromHub(address: string, signal: AbortSignal): Promise<Response> {
-  try {
-    return await fetch(address, { credentials: 'omit', signal })
-  } catch {
-    signal.throwIfAborted()
-    throw new TextError(newReason('errors.modelStalled'))
   }
 }
 
@@ -80,9 +71,9 @@ async function storeModelFile(
   }
   const { writable, readable } = await checkModelFile(file, 0, onBytes)
   // The browser's cache calls whatever goes wrong with a body a network error.
-  let failure: Error | undefined
-  source.body.pipeTo(writable, { signal }).catch((error: Error) => {
-    failure = error instanceof TypeError ? new TextError(newReason('errors.modelStalled')) : error
+  let failure: unknown
+  source.body.pipeTo(writable, { signal }).catch((error) => {
+    failure = connectionFailure(error)
   })
   try {
     const headers = verifiedHeaders(file, source.headers.get('content-type'))

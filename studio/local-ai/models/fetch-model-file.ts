@@ -11,12 +11,31 @@ export async function fetchModelFile(address: string | URL, init?: RequestInit):
   if (published && new Headers(init?.headers).get('range') === 'bytes=0-0') {
     return new Response(null, { headers: { 'content-length': String(published.bytes) } })
   }
-  const response = await fetch(address, { credentials: 'omit', ...init })
+  const response = await fetchFromHub(address, init)
   if (response.status !== 200 || !response.body) return response
   const { status, statusText, headers } = response
   const least = Number(headers.get('content-length')) || 0
-  const body = response.body.pipeThrough(await checkModelFile(published ?? {}, least))
-  return new Response(body, { status, statusText, headers })
+  const { writable, readable } = await checkModelFile(published ?? {}, least)
+  response.body
+    .pipeTo(writable, { preventAbort: true })
+    .catch((error) => writable.abort(connectionFailure(error)))
+    .catch(() => {}) // whoever reads hears of it
+  return new Response(readable, { status, statusText, headers })
+}
+
+export async function fetchFromHub(address: string | URL, init?: RequestInit): Promise<Response> {
+  try {
+    return await fetch(address, { credentials: 'omit', ...init })
+  } catch (error) {
+    throw connectionFailure(error)
+  }
+}
+
+/** Browsers tell of a lost connection by a `TypeError`, each in other words. */
+export function connectionFailure(error: unknown): unknown {
+  return error instanceof TypeError
+    ? new TextError(newReason('errors.modelStalled'), { cause: error })
+    : error
 }
 
 /** Passes the bytes on as they come. */

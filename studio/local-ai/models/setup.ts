@@ -56,14 +56,24 @@ let inFlight: { operation: Operation; result: Promise<boolean>; stop: AbortContr
  */
 export async function ensureLocalModelsReady(signal?: AbortSignal, allowSetup = true): Promise<boolean> {
   signal?.throwIfAborted()
+  // It may take an hour, for which only a person waits.
+  if (!allowSetup && inFlight?.operation === 'download') return isEnough()
   const { cancelled } = LocalModelSetupStore.getState()
   const areReady = await Promise.race([probeLocalModels(), abortOf(signal)])
-  const state = LocalModelSetupStore.getState()
-  if (state.cancelled !== cancelled) return false
-  if (areReady || (state.isEnough && isAnyReady())) return true
+  if (LocalModelSetupStore.getState().cancelled !== cancelled) return false
+  if (areReady || isEnough()) return true
   if (!allowSetup) return false
   LocalModelSetupStore.setState({ open: true })
   return waitForSetup(cancelled, signal)
+}
+
+/** For whoever can't wait for a person: asks them in the dialog, and answers what they can do; null when nothing is missing. */
+export function offerLocalModels(): Reason | null {
+  const { phase } = LocalModelSetupStore.getState()
+  if (phase === 'ready' || isEnough()) return null
+  if (phase === 'downloading') return newReason('errors.modelsComing')
+  openLocalModelSetup()
+  return newReason('errors.modelsWanted')
 }
 
 /** True when all models that can be had are there and verified; never opens the dialog. */
@@ -81,14 +91,25 @@ function isAnyReady(): boolean {
   return LOCAL_MODELS.some(({ id }) => isLocalModelReady(id))
 }
 
+function isEnough(): boolean {
+  return LocalModelSetupStore.getState().isEnough && isAnyReady()
+}
+
 export function openLocalModelSetup(): void {
   LocalModelSetupStore.setState({ open: true })
   if (!inFlight && LocalModelSetupStore.getState().phase !== 'ready') void probeLocalModels()
 }
 
-/** Closes the dialog. A download goes on; whoever waits for the models goes without them. */
+/**
+ * Closes the dialog. A download goes on; whoever waits for the models goes without them, or with what has come before
+ * the download failed.
+ */
 export function completeLocalModelSetup(): void {
-  LocalModelSetupStore.setState(({ cancelled }) => ({ open: false, cancelled: cancelled + 1 }))
+  LocalModelSetupStore.setState(({ cancelled, phase, isEnough }) => ({
+    open: false,
+    cancelled: cancelled + 1,
+    isEnough: isEnough || (phase === 'error' && isAnyReady()),
+  }))
 }
 
 /** Why a model can't be had on this device; null when it can. */
@@ -244,12 +265,8 @@ function waitForSetup(cancelledBefore: number, signal?: AbortSignal): Promise<bo
   return new Promise((resolve, reject) => {
     const settle = () => {
       const { phase, cancelled } = LocalModelSetupStore.getState()
-      if (cancelled !== cancelledBefore) {
-        // Whoever closes the dialog after a download that failed goes on with what has come.
-        const isEnough = phase === 'error' && isAnyReady()
-        finish(() => resolve(isEnough))
-        LocalModelSetupStore.setState({ isEnough })
-      } else if (phase === 'ready') {
+      if (cancelled !== cancelledBefore) finish(() => resolve(isEnough()))
+      else if (phase === 'ready') {
         finish(() => resolve(true))
         LocalModelSetupStore.setState({ open: false })
       }

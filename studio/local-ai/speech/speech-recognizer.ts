@@ -1,5 +1,5 @@
 import { startMonoDecoder } from '@/audio/decode/mono-decoder'
-import { newReason, reasonOf, TextError } from '@/base/text-error'
+import { newReason, TextError } from '@/base/text-error'
 import { createSessionScopedWorker } from '@/media/workers/session-worker'
 import { ModelUnavailableError, type SpeechRecognizer, type SpeechSegment } from '@/text/speech/ports'
 import { DEVICE_MODELS } from '@/text/speech/transcription-models'
@@ -42,7 +42,7 @@ function createModelWorker(createWorker: () => Worker) {
     setupWorker(worker) {
       worker.onmessage = ({ data }: MessageEvent<RecognizerAnswer>) => run?.take(data)
       worker.onerror = ({ message }) => {
-        run?.fail(new ModelUnavailableError(reasonOf(new Error(message), 'errors.speechModelStopped')))
+        run?.fail(new ModelUnavailableError(newReason('errors.speechModelStopped'), { cause: message }))
         session.terminate()
       }
       return () => {
@@ -168,5 +168,8 @@ function createModelWorker(createWorker: () => Worker) {
 
 function failureOf({ isModelUnavailable, ...reason }: RecognizerAnswer & { type: 'error' }): Error {
   if (!isModelUnavailable) return new TextError(reason)
-  return new ModelUnavailableError(newReason('errors.speechModel'), { cause: reason.message })
+  // A full disk or a lost connection, say, is told as such.
+  return new ModelUnavailableError(reason.key ? reason : newReason('errors.speechModel'), {
+    cause: reason.message,
+  })
 }

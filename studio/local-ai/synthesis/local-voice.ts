@@ -78,6 +78,12 @@ export async function generateSpeechFile(request: SpeechRequest): Promise<Speech
     // Each voice is a file that is fetched apart from the model.
     const hasVoice = !(error as Error).message.startsWith('Failed to fetch')
     if (hasModel && hasVoice) throw error
-    throw new TextError(newReason('errors.voiceModelMissing'), { cause: error })
+    throw voiceModelFailure(error)
   }
+}
+
+/** What was wrong with its files where that is known, as a full disk. */
+export function voiceModelFailure(error: unknown): Error {
+  const isKnown = error instanceof TextError && error.key !== undefined
+  return isKnown ? error : new TextError(newReason('errors.voiceModelMissing'), { cause: error })
 }

@@ -19,7 +19,7 @@ type Backend = ReturnType<typeof inferenceBackend>
 export type SpeechStage =
   | { stage: 'configuration' | 'fallback' }
   | { stage: 'models'; backend: string }
-  | { stage: 'network'; backend: string; count: number; label: string }
+  | { stage: 'network'; backend: string; count: number }
 
 interface VoiceStyle {
   styleTtl: Tensor
@@ -33,10 +33,10 @@ interface StoredTensor {
 }
 
 const NETWORKS = {
-  durationPredictor: { label: 'Duration predictor', file: 'duration_predictor.onnx' },
-  textEncoder: { label: 'Text encoder', file: 'text_encoder.onnx' },
-  vectorEstimator: { label: 'Vector estimator', file: 'vector_estimator.onnx' },
-  vocoder: { label: 'Vocoder', file: 'vocoder.onnx' },
+  durationPredictor: 'duration_predictor.onnx',
+  textEncoder: 'text_encoder.onnx',
+  vectorEstimator: 'vector_estimator.onnx',
+  vocoder: 'vocoder.onnx',
 } as const
 type Role = keyof typeof NETWORKS
 type Networks = Record<Role, InferenceModel>
@@ -163,16 +163,15 @@ async function loadNetworks(
   let count = 0
   const settled = await Promise.allSettled(
     ROLES.map(async (role) => {
-      const { file, label } = NETWORKS[role]
       const create = (bytes: Uint8Array) =>
         createInferenceModel(bytes, { executionProviders: [backend], graphOptimizationLevel: 'all' })
-      const address = addressOf(`onnx/${file}`)
+      const address = addressOf(`onnx/${NETWORKS[role]}`)
       // A graphics card may refuse what the processor then takes.
       const network = await (backend === 'wasm'
         ? loadModelFile(address, create, progressOf(role))
         : fetchModelCached(address, progressOf(role)).then(create))
       count++
-      onStage({ stage: 'network', backend: backend.toUpperCase(), count, label })
+      onStage({ stage: 'network', backend: backend.toUpperCase(), count })
       return [role, network] as const
     }),
   )

@@ -7,7 +7,6 @@ let runtime: BrowserOnnxTtsRuntime | null = null
 const takeRequest = serveTtsRequests({
   name: 'host',
   source: HOST_PAGE_SOURCE,
-  stages: { warmUp: 'Warming up MOSS Nano...', preparedText: 'Preparing Chinese text...' },
   getRuntime(threadCount, report) {
     runtime ??= createRuntime()
     return configureRuntime(runtime, threadCount, report)

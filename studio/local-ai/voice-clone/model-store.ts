@@ -1,4 +1,5 @@
 import { lookUp } from '@/base/known-entries'
+import { newReason, TextError } from '@/base/text-error'
 import { nullWhenMissing } from '@/storage/workspace/missing-files'
 import { removeUnfinishedFile } from '@/storage/workspace/replace-file'
 import { findFolder, makeFolder } from '@/storage/workspace/workspace-files'
@@ -30,7 +31,13 @@ interface ModelStoreProgress {
   destinationPath?: string
 }
 
-type ReportProgress = (progress: ModelStoreProgress) => void
+interface DownloadRequest {
+  onProgress?(progress: ModelStoreProgress): void
+  /** Of all files together, those that were there included. */
+  onBytes?(received: number, total: number): void
+  forceDownload?: boolean
+  accessToken?: string
+}
 
 const MANAGED_SCHEME = 'managed://'
 const DEFAULT_EXTERNAL_MODEL_KEY = 'browser-onnx-external'
@@ -72,12 +79,13 @@ export const MODEL_REPOS: readonly ModelRepoSpec[] = [
 
 /** Fetches what is missing of the models in the folder of a key. */
 export async function ensureExternalBrowserOnnxModels(
-  request: { key?: string; onProgress?: ReportProgress; forceDownload?: boolean; accessToken?: string } = {},
+  request: DownloadRequest & { key?: string } = {},
 ): Promise<{ key: string; label: string; managedPath: string; downloaded: boolean }> {
   const key = normalizeKey(request.key)
   const folder = await makeFolder(await openStore(), [folderName(key)])
   const downloaded = request.forceDownload === true || !(await hasCompleteExternalModelSet(folder))
-  if (downloaded) for (const repo of MODEL_REPOS) await downloadRepoFiles(folder, repo, request)
+  const countBytes = byteCounter(request.onBytes)
+  if (downloaded) for (const repo of MODEL_REPOS) await downloadRepoFiles(folder, repo, request, countBytes)
   else {
     const message = `Using existing browser-managed ONNX models for ${key}.`
     request.onProgress?.({ phase: 'reuse', message })
@@ -100,6 +108,11 @@ export function createManagedModelPath(key?: string): string {
 
 export function parseManagedModelKey(path: string): string | null {
   return isManagedModelPath(path) ? decodeURIComponent(path.trim().slice(MANAGED_SCHEME.length)) : null
+}
+
+export async function isModelStored(key: string): Promise<boolean> {
+  const folder = await getStoredDirectoryHandle(key)
+  return folder !== null && hasCompleteExternalModelSet(folder)
 }
 
 /** Null until something was stored under the key. */
@@ -179,11 +192,8 @@ async function isStored(folder: FileSystemDirectoryHandle, name: string): Promis
 async function downloadRepoFiles(
   root: FileSystemDirectoryHandle,
   { id, repoId, localDirName, requiredFiles }: ModelRepoSpec,
-  {
-    onProgress,
-    accessToken = '',
-    forceDownload = false,
-  }: { onProgress?: ReportProgress; accessToken?: string; forceDownload?: boolean },
+  { onProgress, accessToken = '', forceDownload = false }: DownloadRequest,
+  countBytes: (count: number) => void,
 ): Promise<void> {
   onProgress?.({ phase: 'tree', repoId, message: `Scanning ${repoId}...` })
   const model = PUBLISHED_MODELS[id]
@@ -191,7 +201,10 @@ async function downloadRepoFiles(
   const folder = await makeFolder(root, [localDirName])
   const fileCount = requiredFiles.length
   for (const [index, fileName] of requiredFiles.entries()) {
-    if (!forceDownload && (await isStored(folder, fileName))) continue
+    if (!forceDownload && (await isStored(folder, fileName))) {
+      countBytes(model.files[fileName]?.bytes ?? 0)
+      continue
+    }
     const fileIndex = index + 1
     onProgress?.({
       phase: 'download',
@@ -208,7 +221,7 @@ async function downloadRepoFiles(
     if (!response.ok) {
       throw new Error(`Failed to download ${fileName} from ${repoId} (status=${response.status}).`)
     }
-    await writeResponseToFile(folder, fileName, response)
+    await writeResponseToFile(folder, fileName, response, countBytes)
   }
 }
 
@@ -258,13 +271,35 @@ async function writeResponseToFile(
   folder: FileSystemDirectoryHandle,
   fileName: string,
   response: Response,
+  countBytes: (count: number) => void,
 ): Promise<void> {
+  const counted = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(piece, controller) {
+      countBytes(piece.byteLength)
+      controller.enqueue(piece)
+    },
+  })
   const isNew = (await nullWhenMissing(folder.getFileHandle(fileName))) === null
   try {
     const file = await folder.getFileHandle(fileName, { create: true })
-    await (response.body ?? new Blob().stream()).pipeTo(await file.createWritable())
+    await (response.body ?? new Blob().stream()).pipeThrough(counted).pipeTo(await file.createWritable())
   } catch (error) {
     if (isNew) await removeUnfinishedFile(folder, fileName).catch(() => {})
+    if ((error as Error).name === 'QuotaExceededError') throw new TextError(newReason('errors.modelSpace'))
     throw error
+  }
+}
+
+/** Tells of each hundredth, and of the end. */
+function byteCounter(report?: DownloadRequest['onBytes']): (count: number) => void {
+  const files = MODEL_REPOS.flatMap(({ id }) => Object.values(PUBLISHED_MODELS[id].files))
+  const total = files.reduce((sum, { bytes }) => sum + bytes, 0)
+  let received = 0
+  let told = 0
+  return (count) => {
+    received += count
+    if (received < total && received - told < total / 100) return
+    told = received
+    report?.(received, total)
   }
 }

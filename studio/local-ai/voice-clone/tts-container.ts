@@ -1,8 +1,10 @@
 import { createLogger } from '@/base/logger'
+import { reasonOf } from '@/base/text-error'
 import { ensureExternalBrowserOnnxModels } from './model-store'
 import { encodeReferenceAudio } from './reference-voice'
 import {
   CLIENT_SOURCE,
+  type CloneStage,
   MODEL_STORE_KEY,
   type SerializedAudioChunk,
   serializeChunk,
@@ -12,13 +14,15 @@ import {
 import { BrowserOnnxTtsRuntime } from './tts-runtime'
 import { synthesizeVoiceClone, warmup } from './voice-clone-synthesis'
 
-type Report = (stage: string) => void
+interface Report {
+  stage(stage: CloneStage): void
+  download(received: number, total: number): void
+}
 
 /** What holds the voice model: a worker, or a page in a frame. */
 interface TtsContainer {
   name: 'host' | 'worker'
   source: TtsAnswerMessage['source']
-  stages: { warmUp: string; preparedText: string }
   getRuntime(threadCount: number | undefined, report: Report): Promise<BrowserOnnxTtsRuntime>
   dispose(): void
   post(answer: TtsAnswerMessage, transfer?: Transferable[]): void
@@ -39,14 +43,16 @@ export function serveTtsRequests(container: TtsContainer): (message: TtsRequestM
     const { requestId } = request
     if (cancelled.delete(requestId)) return
     try {
-      const report = (stage: string) => post({ source, type: 'progress', requestId, stage })
+      const report: Report = {
+        stage: (stage) => post({ source, type: 'progress', requestId, ...stage }),
+        download: (received, total) => post({ source, type: 'download', requestId, received, total }),
+      }
       const data = await answer(container, request, report, () => cancelled.has(requestId))
       const chunks = data.status === 'completed' ? data.audioChunks : []
       const buffers = chunks.flatMap((chunk) => chunk.buffers)
       post({ source, type: 'response', requestId, ok: true, data }, buffers)
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error)
-      post({ source, type: 'response', requestId, ok: false, error: message })
+      post({ source, type: 'response', requestId, ok: false, error: reasonOf(error) })
     } finally {
       cancelled.delete(requestId)
     }
@@ -66,7 +72,10 @@ export async function configureRuntime(
 ): Promise<BrowserOnnxTtsRuntime> {
   const { managedPath } = await ensureExternalBrowserOnnxModels({
     key: MODEL_STORE_KEY,
-    onProgress: ({ message }) => report(message),
+    onProgress({ fileName: name, fileIndex: count, fileCount: total }) {
+      if (name && count && total) report.stage({ stage: 'file', name, count, total })
+    },
+    onBytes: report.download,
   })
   runtime.configure({ modelPath: managedPath, threadCount })
   return runtime
@@ -96,7 +105,7 @@ async function answer(
     return { status: 'learnt', promptAudioCodes: await encodeReferenceAudio(runtime, waveform) } as const
   }
   if (!runtime.isWarmedUp) {
-    report(container.stages.warmUp)
+    report.stage({ stage: 'warmUp' })
     await warmup(runtime)
   }
   container.post({ source: container.source, type: 'loaded', requestId })
@@ -112,10 +121,10 @@ async function answer(
     sampleMode: 'fixed',
     voiceCloneMaxTextTokens: MAX_CHUNK_TOKENS,
     isCancelled,
-    onPreparedText: () => report(container.stages.preparedText),
+    onPreparedText: () => report.stage({ stage: 'text' }),
     onAudioChunk(chunk) {
       audioChunks.push(serializeChunk(chunk))
-      report(`Decoded audio chunk ${audioChunks.length}...`)
+      report.stage({ stage: 'chunk', count: audioChunks.length })
     },
   })
   log.event('voice_clone_synthesis', { textChunks: textChunks.length, ...runtime.profile.snapshot() })

@@ -1,3 +1,4 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { AudioChunk, CodeFrame } from './records'
 
 export const CLIENT_SOURCE = 'quobrix-studio-moss-tts-client'
@@ -42,13 +43,21 @@ type TtsResult =
   | { status: 'learnt'; promptAudioCodes: CodeFrame[] }
   | { status: 'disposed' }
 
+/** What happens meanwhile; each has a text under `localSpeech.stages`. */
+export type CloneStage =
+  | { stage: 'file'; name: string; count: number; total: number }
+  | { stage: 'warmUp' | 'text' }
+  | { stage: 'chunk'; count: number }
+
 export type TtsAnswerMessage = { source: typeof HOST_PAGE_SOURCE | typeof WORKER_SOURCE } & (
   | { type: 'ready' }
   /** The model can speak: its files are there, and it fits in memory. */
   | { type: 'loaded'; requestId: string }
-  | { type: 'progress'; requestId: string; stage: string }
+  | ({ type: 'progress'; requestId: string } & CloneStage)
+  /** Bytes of all its files. */
+  | { type: 'download'; requestId: string; received: number; total: number }
   | { type: 'response'; requestId: string; ok: true; data: TtsResult }
-  | { type: 'response'; requestId: string; ok: false; error: string }
+  | { type: 'response'; requestId: string; ok: false; error: Reason }
 )
 
 export function serializeChunk({

@@ -25,7 +25,7 @@ it('speaks in a voice of the model', async () => {
 
 it('keeps the model for the next text when speech is cancelled', async () => {
   const cancelling = new AbortController()
-  const onProgress = (stage: string) => stage.startsWith('Preparing') && cancelling.abort()
+  const onProgress = (stage: string) => stage.startsWith('Preparing the') && cancelling.abort()
   const cancelled = generateCloneSpeechFile({
     text: 'hello there. '.repeat(50),
     voice: 'anna',
@@ -35,5 +35,5 @@ it('keeps the model for the next text when speech is cancelled', async () => {
   await expect(cancelled).rejects.toThrow(/aborted/)
   const stages: string[] = []
   await generateCloneSpeechFile({ text: 'hi', voice: 'anna', onProgress: (stage) => stages.push(stage) })
-  expect(stages).toEqual(['Preparing multilingual text...', 'Decoded audio chunk 1...'])
+  expect(stages).toEqual(['Preparing the text...', 'Decoded audio chunk 1...'])
 })

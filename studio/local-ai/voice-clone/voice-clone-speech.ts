@@ -1,11 +1,12 @@
 import { newId } from '@/base/ids'
 import { newReason, TextError } from '@/base/text-error'
+import { translate } from '@/base/translate'
 import { makeWavHeader } from '@/base/wav'
 import { currentWorkspace } from '@/storage/session'
 import { assertModelAvailable } from '../models/available-models'
 import { RuntimeRegistry } from '../models/runtimes'
 import { speechFileName } from '../synthesis/speech-file-name'
-import { createManagedModelPath, getStoredDirectoryHandle } from './model-store'
+import { createManagedModelPath, isModelStored } from './model-store'
 import type { CloneVoice, CodeFrame, SpeechFile } from './records'
 import { decodeReferenceAudio } from './reference-voice'
 import { openSpeechContainer, type SpeechContainer } from './speech-container'
@@ -21,7 +22,7 @@ import type { BrowserOnnxTtsRuntime } from './tts-runtime'
 
 interface SpeechOptions {
   signal?: AbortSignal
-  /** A line to show, in English. */
+  /** A line for the person. */
   onProgress?(stage: string): void
 }
 
@@ -93,7 +94,7 @@ export async function generateCloneSpeechFile({
 
 /** What its files tell of it; nothing is loaded to speak. */
 async function openStoredModel(): Promise<BrowserOnnxTtsRuntime | null> {
-  if (!(await getStoredDirectoryHandle(MODEL_STORE_KEY))) return null
+  if (!(await isModelStored(MODEL_STORE_KEY))) return null
   const { BrowserOnnxTtsRuntime } = await import('./tts-runtime')
   const runtime = new BrowserOnnxTtsRuntime()
   runtime.configure({ modelPath: createManagedModelPath(MODEL_STORE_KEY) })
@@ -118,12 +119,14 @@ async function request(
         waiting.set(requestId, {
           fail: reject,
           take(answer) {
-            if (answer.type === 'progress') onProgress?.(answer.stage)
+            if (answer.type === 'progress') {
+              onProgress?.(translate(`localSpeech.stages.${answer.stage}`, { ...answer }))
+            } else if (answer.type === 'download') noteDownload(answer)
             else if (answer.type === 'loaded') isModelReady = true
             else if (answer.type === 'response' && answer.ok) {
               isModelReady = true
               resolve(answer.data)
-            } else if (answer.type === 'response') reject(new Error(answer.error))
+            } else if (answer.type === 'response') reject(new TextError(answer.error))
           },
         })
         container ??= openContainer()
@@ -183,6 +186,14 @@ function closeContainer(reason: Error = new DOMException('The voice model was cl
   isModelReady = false
   RuntimeRegistry.unregisterRuntime(RUNTIME_ID)
   for (const { fail } of [...waiting.values()]) fail(reason)
+}
+
+function noteDownload({ received, total }: { received: number; total: number }): void {
+  RuntimeRegistry.updateRuntime(RUNTIME_ID, {
+    loadingPhase: received < total ? 'downloading' : 'preparing',
+    loadedBytes: received,
+    estimatedBytes: total,
+  })
 }
 
 function noteJobs(): void {

@@ -127,7 +127,7 @@ it('speaks on a page where a worker cannot', async () => {
   await expect.poll(() => responses().length).toBe(3)
   host.close()
   expect(responses()).toMatchObject([
-    { requestId: '1', ok: false, error: 'Unsupported host action: stop' },
+    { requestId: '1', ok: false, error: { message: 'Unsupported host action: stop' } },
     { requestId: '2', ok: true, data: { textChunkCount: 1, audioChunks: [{ channels: 2, isPause: false }] } },
     { requestId: '3', ok: true, data: { status: 'disposed' } },
   ])

@@ -21,10 +21,6 @@ globalThis.__quobrixStudioMossTokenizerBridge = (action) => {
 const takeRequest = serveTtsRequests({
   name: 'worker',
   source: WORKER_SOURCE,
-  stages: {
-    warmUp: 'Warming up MOSS Nano worker...',
-    preparedText: 'Preparing multilingual text...',
-  },
   getRuntime(threadCount, report) {
     runtime ??= configureRuntime(createRuntime(), threadCount, report)
     return runtime

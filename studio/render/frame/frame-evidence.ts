@@ -86,7 +86,10 @@ export function collectUsedFontFamilies(tracks: readonly { items: readonly Timel
       if (item.type !== 'text') return []
       const own = item.fontFamily ?? textDefaults.fontFamily
       const named = [own, ...(item.textSpans ?? []).map((span) => span.fontFamily ?? own)]
-      return named.flatMap((family) => [family, ...fontFallbackFamilies(family, item.text ?? '')])
+      return named.flatMap((family) => [
+        family,
+        ...fontFallbackFamilies(family, item.text, item.text, item.textLanguage),
+      ])
     })
   return [...new Set(families)]
 }

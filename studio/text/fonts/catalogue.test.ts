@@ -58,6 +58,8 @@ it('names families for the letters that another one lacks', () => {
   expect(fontFallbackFamilies('Cairo', 'مرحبا')).toEqual([])
   expect(fontFallbackFamilies('Inter', '漢字', '漢字 かな')).toEqual(['Noto Sans JP'])
   expect(fontFallbackFamilies('Inter', '漢字')).toEqual(['Noto Sans SC'])
+  expect(fontFallbackFamilies('Inter', '漢字', '漢字', 'ja')).toEqual(['Noto Sans JP'])
+  expect(fontFallbackFamilies('Inter', '漢字', '漢字 한자', 'ja')).toEqual(['Noto Sans KR'])
 })
 
 it.each([

@@ -69,7 +69,7 @@ export async function registerCompositionFonts(
     // The default family also stands in for what can't be had, so it always comes along.
     const chosen = [...families.filter((family) => family !== ASCII_FONT_FAMILY), DEFAULT_FONT_FAMILY]
     const missing = await registerRenderFonts(chosen, {
-      fallbackFamilies: families.flatMap((family) => fontFallbackFamilies(family, letters)),
+      fallbackFamilies: [...new Set(items.flatMap(fallbacksOf))],
       usedCodePoints: codePointsOf(letters),
       quiet,
     })
@@ -113,6 +113,17 @@ function allItemsOf(composition: TextComposition): UsedItem<TimelineItem>[] {
     return [...own, ...nested]
   }
   return collect(composition)
+}
+
+/** Han letters look as in the words around them, so each item is asked for itself. */
+function fallbacksOf(used: UsedItem<TimelineItem>): string[] {
+  const { item } = used
+  const letters = lettersOf(item)
+  if (letters === '') return []
+  const language = item.type === 'text' ? item.textLanguage : undefined
+  return familiesOf([item], item.type === 'text' ? [{ ...used, item }] : []).flatMap((family) =>
+    fontFallbackFamilies(family, letters, letters, language),
+  )
 }
 
 function familiesOf(items: readonly TimelineItem[], texts: readonly UsedItem<TextItem>[]): string[] {

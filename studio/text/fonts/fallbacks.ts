@@ -1,3 +1,4 @@
+import type { TextItem } from '@/document/records'
 import { isCatalogueFamily } from './catalogue'
 import { FONT_FILE_FACTS } from './font-file-facts'
 import { embeddedFontFaces } from './project-faces'
@@ -40,19 +41,28 @@ const SCRIPTS: readonly Script[] = [
   { name: 'greek', letters: /\p{Script=Greek}/u, family: 'Noto Sans', serifFamily: 'Noto Serif' },
 ]
 
-/** Han letters look as in the script around them; alone they are taken for Chinese. */
+/** Han letters look as in the script around them; alone, and in no known language, they are taken for Chinese. */
 const HAN = /[\p{Script=Han}\u3000-\u303F\uFF00-\uFFEF]/u
 const HAN_SCRIPTS = ['japanese', 'korean', 'chinese-traditional']
+const HAN_SCRIPT_OF: Partial<Record<string, string>> = { ja: 'japanese', ko: 'korean' }
 const SIMPLIFIED_CHINESE: Script = { name: 'chinese-simplified', letters: HAN, family: 'Noto Sans SC' }
 
 const ONLY_LATIN = /^[\s\u0020-\u024F\u1E00-\u1EFF\u2010-\u2027\u2030-\u203A\u20A0-\u20BF\u2122]*$/
 const SERIF =
   /serif(?! ?sans)|garamond|playfair|merriweather$|lora|bodoni|fraunces|baskerville|crimson|stix|cormorant/i
 
-/** Families that cover the letters of the text which the family lacks; Han letters are read in the whole text. */
-export function fontFallbackFamilies(family: string, text: string, wholeText = text): string[] {
+/**
+ * Families that cover the letters of the text which the family lacks; Han letters are read in the whole text, and alone
+ * in its language.
+ */
+export function fontFallbackFamilies(
+  family: string,
+  text: string,
+  wholeText = text,
+  language?: TextItem['textLanguage'],
+): string[] {
   if (ONLY_LATIN.test(text)) return []
-  const families = scriptsOf(text, wholeText)
+  const families = scriptsOf(text, wholeText, language)
     .filter((script) => !coversScript(family, script.name))
     .map((script) => (SERIF.test(family) && script.serifFamily) || script.family)
   return [...new Set(families)].filter((fallback) => fallback !== family)
@@ -64,8 +74,9 @@ export function familyOfCluster(
   fallbacks: readonly string[],
   cluster: string,
   wholeText: string,
+  language: TextItem['textLanguage'],
 ): string {
-  const [needed] = fontFallbackFamilies(family, cluster, wholeText)
+  const [needed] = fontFallbackFamilies(family, cluster, wholeText, language)
   return needed && fallbacks.includes(needed) ? needed : family
 }
 
@@ -77,11 +88,12 @@ export function hasUprightForms(family: string): boolean {
   return scripts.some((script) => HAN_SCRIPTS.includes(script) || script === SIMPLIFIED_CHINESE.name)
 }
 
-function scriptsOf(text: string, wholeText: string): Script[] {
+function scriptsOf(text: string, wholeText: string, language: TextItem['textLanguage']): Script[] {
   const found = SCRIPTS.filter(({ letters }) => letters.test(text))
   if (!HAN.test(text) || found.some(({ name }) => HAN_SCRIPTS.includes(name))) return found
   const around = SCRIPTS.find(({ name, letters }) => HAN_SCRIPTS.includes(name) && letters.test(wholeText))
-  return [...found, around ?? SIMPLIFIED_CHINESE]
+  const known = SCRIPTS.find(({ name }) => name === (language && HAN_SCRIPT_OF[language]))
+  return [...found, around ?? known ?? SIMPLIFIED_CHINESE]
 }
 
 /** Features that only fonts for a script have. */

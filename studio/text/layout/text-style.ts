@@ -53,7 +53,7 @@ export function resolveTextSpans(
       text: span.text,
       fontSize: span.fontSize ?? item.fontSize ?? textDefaults.fontSize,
       fontFamily,
-      fallbackFamilies: fontFallbackFamilies(fontFamily, drawnText, wholeText),
+      fallbackFamilies: fontFallbackFamilies(fontFamily, drawnText, wholeText, language),
       fontStyle: span.fontStyle ?? item.fontStyle ?? textDefaults.fontStyle,
       fontWeightName,
       fontWeight: fontAxes?.wght ?? fontWeights[fontWeightName] ?? fontWeights.normal,

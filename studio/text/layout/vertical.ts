@@ -90,7 +90,8 @@ export function applyUprightSpans(
   const familyOf = (span: ResolvedSpan, cluster: string) => {
     const key = `${span.fontFamily}\n${cluster}`
     const family =
-      families.get(key) ?? familyOfCluster(span.fontFamily, span.fallbackFamilies, cluster, wholeText)
+      families.get(key) ??
+      familyOfCluster(span.fontFamily, span.fallbackFamilies, cluster, wholeText, span.language)
     families.set(key, family)
     return family
   }

@@ -28,7 +28,7 @@ export default {
       textShadowOffsetY: 'Schatten Y',
       textShadowBlur: 'Schatten-Weichzeichnung',
       strokeWidth: 'Konturbreite',
-      speedRamp: 'Tempoverlauf',
+      speedRamp: 'Tempokurve',
       timeRemap: 'Quellzeit',
       skew: 'Neigung',
       skewAxis: 'Neigungs­achse',

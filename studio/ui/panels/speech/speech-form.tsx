@@ -9,7 +9,7 @@ import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
 import { LocalRuntimeStore } from '@/local-ai/models/runtimes'
-import { LOCAL_VOICE_RUNTIME } from '@/local-ai/synthesis/local-voice'
+import { voiceModelFailure } from '@/local-ai/synthesis/local-voice'
 import { SPEECH_LANGUAGES } from '@/local-ai/synthesis/speech-language'
 import type { SpeechFile } from '@/local-ai/voice-clone/records'
 import { prepareVoiceClone } from '@/local-ai/voice-clone/voice-clone-speech'
@@ -78,7 +78,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
   const addModelVoices = () =>
     run(async (options) => {
       await prepareVoiceClone(options).catch((error) => {
-        throw new TextError(newReason('errors.voiceModelMissing'), { cause: error })
+        throw voiceModelFailure(error)
       })
       const [first] = await addVoices()
       if (first) change(chooseVoice)(first.key)
@@ -236,16 +236,19 @@ function ScriptField(props: { value: string; disabled: boolean; onChange(text: s
 }
 
 function WorkProgress({ stage }: { stage: string }) {
-  const runtime = useStore(LocalRuntimeStore, (state) => state.runtimesById[LOCAL_VOICE_RUNTIME])
-  const { loadingPhase, loadedBytes = 0, estimatedBytes = 0 } = runtime ?? {}
-  const isDownloading = loadingPhase === 'downloading' && estimatedBytes > 0
+  const download = useStore(LocalRuntimeStore, ({ runtimesById }) =>
+    Object.values(runtimesById).find(
+      ({ feature, loadingPhase }) => feature === 'tts' && loadingPhase === 'downloading',
+    ),
+  )
+  const { loadedBytes = 0, estimatedBytes = 0 } = download ?? {}
   return (
     <div className="quobrix-speech-work" role="status">
       <p>
         <WorkingIcon size={14} className="quobrix-spinning" />
         {stage}
       </p>
-      {isDownloading && (
+      {estimatedBytes > 0 && (
         <Progress aria-label={stage} value={Math.min(100, (100 * loadedBytes) / estimatedBytes)} />
       )}
     </div>

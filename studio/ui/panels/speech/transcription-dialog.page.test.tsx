@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { newReason } from '@/base/text-error'
 import { type TextIn, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
@@ -68,14 +69,12 @@ test('a clip gets captions from its menu; the work can be stopped and says what 
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   await expect.poll(() => MediaLibraryStore.getState().transcriptStatus[mediaId]).toBe('idle')
 
-  hear = () => Promise.reject(new ModelUnavailableError({ message: 'offline' }))
+  hear = () => Promise.reject(new ModelUnavailableError(newReason('errors.modelSpace')))
   await openFromClip('generateCaptions')
   await button('Generate captions').click()
   await expect
     .element(page.getByRole('alert'))
-    .toHaveTextContent(
-      'The speech model could not be loaded. Its first use needs the internet; a smaller model needs less memory.',
-    )
+    .toHaveTextContent('There is not enough local storage for these models. Free space and retry.')
   hear = async () => [{ text: '', start: 0, end: 2, words: WORDS }]
   await button('Try again').click()
   await expect.poll(captions).toHaveLength(1)

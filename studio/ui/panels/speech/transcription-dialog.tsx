@@ -6,7 +6,6 @@ import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
 import { hostedAccount } from '@/storage/session'
-import { ModelUnavailableError } from '@/text/speech/ports'
 import {
   DEVICE_MODELS,
   FALLBACK_MODEL,
@@ -176,7 +175,6 @@ function stageText(stage: string): string {
 
 function failureText(failure: unknown, hasCaptions: boolean): string {
   if (failure instanceof NoSpeechError) return translate('media.transcribe.noSpeech')
-  if (failure instanceof ModelUnavailableError) return translate('media.transcribe.modelUnavailable')
   const what = hasCaptions ? 'transcriptionFailed' : 'toastTranscribeFailed'
   return errorText(failure as Error, translate(`transcript.${what}`))
 }

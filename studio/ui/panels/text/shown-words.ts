@@ -1,6 +1,7 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { interfaceLanguage, translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
+import { hanLanguage } from '@/document/core/han-language'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TextItem } from '@/document/records'
 import { routeToTextChange, shownTextChange, withTextChange } from '@/document/values/text-changes'
@@ -35,7 +36,7 @@ export function patchOfTyped(
 ): Partial<TextItem> {
   const styled = shown.spanLayout === 'inline' ? shown : before
   const { text, textSpans, spanLayout } = restyleText(styled, typed, designedLineLooks(styled))
-  const textLanguage = interfaceLanguage() === 'tr' ? 'tr' : undefined
+  const textLanguage = interfaceLanguage() === 'tr' ? 'tr' : hanLanguage(text)
   return patchOf({ text, textSpans, spanLayout, textLanguage })
 }
 

@@ -142,6 +142,10 @@ interface ProjectTabProps {
 function ProjectTab(props: ProjectTabProps) {
   const { project, isActive, isOpening, isRenamed, onRenaming, onSelect, onClose, onMenu } = props
   const translate = useTranslate()
+  const tab = useElement<HTMLDivElement>()
+  useEffect(() => {
+    if (isActive) tab.current.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
   const openMenu = (event: MouseEvent) => {
     event.preventDefault()
     onMenu({ x: event.clientX, y: event.clientY })
@@ -151,6 +155,7 @@ function ProjectTab(props: ProjectTabProps) {
   }
   return (
     <div
+      ref={tab}
       className="quobrix-titlebar-tab"
       data-active={isActive || undefined}
       data-opening={isOpening || undefined}

@@ -74,7 +74,7 @@ test('a dialog that opens while the app is hidden is out of reach until the app 
   locked.remove()
 })
 
-test('a notice leaves the close button of a wide dialog free', async () => {
+test('a notice leaves the title and the close button of a wide dialog free', async () => {
   await page.viewport(1024, 640)
   const root = createRoot(host)
   root.render(
@@ -94,7 +94,9 @@ test('a notice leaves the close button of a wide dialog free', async () => {
   })
   const place = (selector: string) => document.querySelector(selector)!.getBoundingClientRect()
   await vi.waitFor(() => expect(place('[data-sonner-toast]').width).toBeGreaterThan(0))
-  expect(place('[data-sonner-toast]').right).toBeLessThan(place('[data-dialog-close]').left)
+  await vi.waitFor(() =>
+    expect(place('[data-sonner-toast]').top).toBeGreaterThan(place('[data-slot="dialog-header"]').bottom),
+  )
   root.unmount()
 })
 

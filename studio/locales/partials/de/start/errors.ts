@@ -124,6 +124,10 @@ export default {
     modelUnconverted:
       'Das Modell, das Objekte freistellt, muss einmal umgewandelt werden: Starte scripts/convert-segmentation-model.py und baue das Studio danach neu.',
     modelSpace: 'Für diese Modelle ist nicht genug Platz. Schaffe Platz und versuche es noch einmal.',
+    modelsWanted:
+      'Die Modelle, die Material beschreiben und finden, sind nicht auf diesem Gerät. Lade sie unter „Lokale KI“ herunter und versuche es dann noch einmal.',
+    modelsComing:
+      'Die Modelle, die Material beschreiben und finden, werden noch heruntergeladen. Versuche es noch einmal, sobald sie bereit sind.',
     modelGpu:
       'Die lokale Bildanalyse braucht WebGPU mit 16-Bit-Shadern. Aktualisiere den Grafiktreiber oder nimm ein unterstütztes Gerät.',
     analysisRunning: 'Warte die laufende Analyse ab oder halte sie an.',

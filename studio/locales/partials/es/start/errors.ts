@@ -119,6 +119,10 @@ export default {
     modelUnconverted:
       'El modelo que recorta objetos debe convertirse una vez: ejecuta scripts/convert-segmentation-model.py y vuelve a compilar el estudio.',
     modelSpace: 'No hay espacio suficiente para estos modelos. Libera espacio e inténtalo de nuevo.',
+    modelsWanted:
+      'Los modelos que describen y encuentran el material no están en este dispositivo. Descárgalos en «IA local» e inténtalo de nuevo.',
+    modelsComing:
+      'Los modelos que describen y encuentran el material aún se están descargando. Inténtalo de nuevo cuando estén listos.',
     modelGpu:
       'El análisis local de fotogramas necesita WebGPU con sombreadores de 16 bits. Actualiza el controlador gráfico o usa un equipo compatible.',
     analysisRunning: 'Espera a que termine el análisis en curso o detenlo.',

@@ -122,6 +122,10 @@ export default {
     modelUnconverted:
       'Le modèle qui détoure les objets doit être converti une fois : lancez scripts/convert-segmentation-model.py, puis recompilez le studio.',
     modelSpace: 'Il n’y a pas assez de place pour ces modèles. Libérez de l’espace et réessayez.',
+    modelsWanted:
+      'Les modèles qui décrivent et retrouvent les rushes ne sont pas sur cet appareil. Téléchargez-les dans « IA locale », puis réessayez.',
+    modelsComing:
+      'Les modèles qui décrivent et retrouvent les rushes sont encore en cours de téléchargement. Réessayez quand ils seront prêts.',
     modelGpu:
       'L’analyse locale des images demande WebGPU avec des shaders 16 bits. Mettez à jour le pilote graphique ou utilisez un appareil compatible.',
     analysisRunning: 'Attendez la fin de l’analyse en cours ou arrêtez-la.',

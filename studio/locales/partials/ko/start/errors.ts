@@ -115,6 +115,9 @@ export default {
     modelUnconverted:
       '개체를 오려내는 모델은 한 번 변환해야 합니다. scripts/convert-segmentation-model.py를 실행한 뒤 스튜디오를 다시 빌드하세요.',
     modelSpace: '이 모델을 저장할 공간이 부족합니다. 공간을 확보한 뒤 다시 시도하세요.',
+    modelsWanted:
+      '푸티지를 설명하고 찾는 모델이 이 기기에 없습니다. ‘로컬 AI’에서 다운로드한 뒤 다시 시도하세요.',
+    modelsComing: '푸티지를 설명하고 찾는 모델을 아직 다운로드하는 중입니다. 준비되면 다시 시도하세요.',
     modelGpu:
       '로컬 프레임 분석에는 16비트 셰이더를 지원하는 WebGPU가 필요합니다. 그래픽 드라이버를 업데이트하거나 지원되는 기기를 사용하세요.',
     analysisRunning: '진행 중인 분석이 끝날 때까지 기다리거나 중지하세요.',

@@ -119,6 +119,10 @@ export default {
     modelUnconverted:
       'O modelo que recorta objetos precisa ser convertido uma vez: execute scripts/convert-segmentation-model.py e compile o estúdio de novo.',
     modelSpace: 'Não há espaço suficiente para estes modelos. Libere espaço e tente de novo.',
+    modelsWanted:
+      'Os modelos que descrevem e encontram o material não estão neste dispositivo. Baixe-os em “IA local” e tente de novo.',
+    modelsComing:
+      'Os modelos que descrevem e encontram o material ainda estão sendo baixados. Tente de novo quando estiverem prontos.',
     modelGpu:
       'A análise local de quadros precisa de WebGPU com shaders de 16 bits. Atualize o driver de vídeo ou use um dispositivo compatível.',
     analysisRunning: 'Espere a análise em andamento ou pare-a.',

@@ -118,6 +118,10 @@ export default {
     modelUnconverted:
       'Nesneleri kesip çıkaran modelin bir kez dönüştürülmesi gerekiyor: scripts/convert-segmentation-model.py betiğini çalıştırın, ardından stüdyoyu yeniden derleyin.',
     modelSpace: 'Bu modeller için yeterli alan yok. Yer açıp yeniden deneyin.',
+    modelsWanted:
+      'Çekimleri tanımlayan ve bulan modeller bu cihazda değil. Onları “Yerel yapay zekâ” bölümünden indirip yeniden deneyin.',
+    modelsComing:
+      'Çekimleri tanımlayan ve bulan modeller hâlâ indiriliyor. Hazır olduklarında yeniden deneyin.',
     modelGpu:
       'Yerel kare analizi için 16 bit gölgelendirici destekli WebGPU gerekir. Ekran kartı sürücünüzü güncelleyin veya desteklenen bir cihaz kullanın.',
     analysisRunning: 'Süren analizi bekleyin veya durdurun.',

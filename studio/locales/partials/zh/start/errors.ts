@@ -108,6 +108,8 @@ export default {
     modelUnconverted:
       '抠取物体的模型需要先转换一次：请运行 scripts/convert-segmentation-model.py，然后重新构建工作室。',
     modelSpace: '本地空间不足，无法保存这些模型。请释放空间后重试。',
+    modelsWanted: '本设备上没有用于描述和查找素材的模型。请在“本地 AI”中下载，然后重试。',
+    modelsComing: '用于描述和查找素材的模型仍在下载。就绪后请重试。',
     modelGpu: '本地画面分析需要支持 16 位着色器的 WebGPU。请更新显卡驱动或使用受支持的设备。',
     analysisRunning: '请等待正在进行的分析完成，或停止它。',
     analysisFiles: '一次最多分析 {{count}} 个文件。',

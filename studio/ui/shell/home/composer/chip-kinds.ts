@@ -13,6 +13,7 @@ import { translate } from '@/base/translate'
 import { FRAME_PRESETS } from '@/creation/home/frame-presets'
 import type { ChipKind, RequestChips } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
+import { captionStyleName } from '@/locales/catalogue-names'
 import { hostedAccount } from '@/storage/session'
 import { captionGalleryRecipes } from '@/text/captions/recipes'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -61,7 +62,10 @@ const OPTIONS_OF: Partial<Record<ChipKind, () => ChipOption[]>> = {
   language: () =>
     spokenLanguages().map((language) => ({ id: language.code, label: language.name, chips: { language } })),
   look: () =>
-    captionGalleryRecipes().map(({ id, label }) => ({ id, label, chips: { look: { id, name: label } } })),
+    captionGalleryRecipes().map((recipe) => {
+      const [id, name] = [recipe.id, captionStyleName(recipe)]
+      return { id, label: name, chips: { look: { id, name } } }
+    }),
 }
 
 /** They have pickers of their own, with what the hosted service offers. */

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide'
 import type { ReactNode } from 'react'
 import type { ChipKind, RequestChips } from '@/creation/records'
+import { loadEditorTexts } from '@/locales/runtime'
 import { IconButton } from '@/ui/kit/button'
 import {
   ButtonMenu,
@@ -25,6 +26,8 @@ interface ComposerAddMenuProps {
 /** Everything that a request can get beside its words. */
 export function ComposerAddMenu({ chips, disabled, children, onOpen }: ComposerAddMenuProps) {
   const translate = useTranslate()
+  // The chip's own menu opens once this one is gone; the names of the caption looks come with the editor's texts.
+  const openChip = (kind: ChipKind) => void loadEditorTexts().finally(() => setTimeout(() => onOpen(kind)))
   const free = settingKinds().filter((kind) => chips[kind] === undefined)
   return (
     <ButtonMenu
@@ -39,8 +42,7 @@ export function ComposerAddMenu({ chips, disabled, children, onOpen }: ComposerA
       {free.map((kind) => {
         const Icon = CHIP_ICONS[kind]
         return (
-          // The chip's own menu opens once this one is gone.
-          <DropdownMenuItem key={kind} onSelect={() => setTimeout(() => onOpen(kind))}>
+          <DropdownMenuItem key={kind} onSelect={() => openChip(kind)}>
             <Icon />
             {translate(`composer.chips.kinds.${kind}`)}
           </DropdownMenuItem>

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { keepText, storedChoice } from '@/base/stored-value'
 import type { FootageClip } from '@/creation/records'
+import { captionStyleName } from '@/locales/catalogue-names'
 import { captionGalleryRecipes, DEFAULT_CAPTION_RECIPE_ID } from '@/text/captions/recipes'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { spokenLanguages } from '../spoken-languages'
@@ -21,7 +22,7 @@ export default function TranscriptForm({
   run: QuickToolRun
 }) {
   const translate = useTranslate()
-  const looks = captionGalleryRecipes().map(({ id, label }) => ({ id, label }))
+  const looks = captionGalleryRecipes().map((recipe) => ({ id: recipe.id, label: captionStyleName(recipe) }))
   const languages = [
     { id: 'auto', label: translate('quickTools.fields.anyLanguage') },
     ...spokenLanguages().map(({ code, name }) => ({ id: code, label: name })),

@@ -12,6 +12,7 @@ import {
   seriesNameEquals,
 } from '@/creation/series/series-record'
 import { SeriesStore } from '@/creation/series/series-store'
+import { captionStyleName } from '@/locales/catalogue-names'
 import { captionGalleryRecipes } from '@/text/captions/recipes'
 import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
@@ -169,7 +170,7 @@ export function SeriesLookDialog({ series, onClose }: EditProps) {
           options={[
             [NONE, translate('series.look.none')],
             ...(keptLook && !isKeptListed ? [[keptLook.id ?? KEPT, keptLook.name] as const] : []),
-            ...recipes.map(({ id, label }) => [id, label] as const),
+            ...recipes.map((recipe) => [recipe.id, captionStyleName(recipe)] as const),
           ]}
           onChange={setCaptions}
         />
