@@ -21,8 +21,7 @@ import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { useCommandLabel } from '@/ui/shell/editor/command-label'
-import { tooltipWithKeys } from '@/ui/timeline/hotkey-text'
+import { tooltipWithKeys, useCommandWords } from '@/ui/timeline/hotkey-text'
 import { useEachFrame } from './follow-clock'
 import type { SourceTiming } from './source-timing'
 import {
@@ -118,7 +117,7 @@ interface CommandButtonProps {
 }
 
 function CommandButton({ command, ...rest }: CommandButtonProps) {
-  const { label, keys } = useCommandLabel(command)
+  const { label, keys } = useCommandWords({ hotkey: command })
   return <SourceButton label={label} keys={keys} {...rest} />
 }
 

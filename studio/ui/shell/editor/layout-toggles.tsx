@@ -5,7 +5,7 @@ import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { tooltipWithKeys, useHotkeyText } from '@/ui/timeline/hotkey-text'
+import { useCommandWords } from '@/ui/timeline/hotkey-text'
 import { EditorLayoutStore } from './layout-store'
 
 const LeftSideIcon = createIcon(PanelLeft, 'LeftSideIcon')
@@ -105,7 +105,7 @@ interface LayoutToggleProps {
 function LayoutToggle(props: LayoutToggleProps) {
   const { testId, Icon, labelKey, command, isPressed, isHighlighted, onClick } = props
   const label = useTranslate()(labelKey)
-  const keys = useHotkeyText(command)
+  const { tooltip } = useCommandWords({ label, hotkey: command })
   return (
     <Button
       variant="ghost"
@@ -114,7 +114,7 @@ function LayoutToggle(props: LayoutToggleProps) {
       aria-label={label}
       aria-pressed={isPressed}
       data-highlighted={isHighlighted}
-      data-tooltip={tooltipWithKeys(label, keys)}
+      data-tooltip={tooltip}
       data-tooltip-side="bottom"
       onClick={onClick}
     >

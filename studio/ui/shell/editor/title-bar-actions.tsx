@@ -6,9 +6,8 @@ import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LoadedModelsButton } from '@/ui/panels/local-models/loaded-models-button'
-import { tooltipWithKeys } from '@/ui/timeline/hotkey-text'
+import { useCommandWords } from '@/ui/timeline/hotkey-text'
 import { PlanButton } from '../home/plan-button'
-import { useCommandLabel } from './command-label'
 import { stepHistory, useHistoryStep } from './history-step'
 import {
   ColorWorkspaceToggle,
@@ -28,7 +27,7 @@ const FailedIcon = createIcon(CircleAlert, 'FailedIcon')
 
 export function TitleBarActions({ onExport }: { onExport(): void }) {
   const translate = useTranslate()
-  const { label, tooltip } = useCommandLabel('EXPORT')
+  const { label, tooltip } = useCommandWords({ hotkey: 'EXPORT' })
   const progress = useExportProgress()
   return (
     <div className="quobrix-editor-titlebar-actions">
@@ -57,14 +56,15 @@ interface HistoryButtonProps {
 
 function HistoryButton({ direction, command, Icon }: HistoryButtonProps) {
   const { label, isPossible } = useHistoryStep(direction)
-  const { label: name, keys } = useCommandLabel(command)
+  const { label: name } = useCommandWords({ hotkey: command })
+  const { tooltip } = useCommandWords({ label, hotkey: command })
   return (
     <Button
       variant="ghost"
       size="icon-xs"
       aria-label={name}
       aria-disabled={!isPossible}
-      data-tooltip={tooltipWithKeys(label, keys)}
+      data-tooltip={tooltip}
       data-tooltip-side="bottom"
       onClick={() => stepHistory(direction)}
     >

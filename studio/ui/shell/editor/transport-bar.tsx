@@ -14,10 +14,10 @@ import { PreviewZoomMenu, ShuttleIndicator } from '@/render/preview/preview-zoom
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { useCommandWords } from '@/ui/timeline/hotkey-text'
 import { LevelMeter } from '@/ui/timeline/meters/level-meter'
 import { isOffPlayhead } from '@/ui/timeline/ruler/hover-line'
 import { shownPlayhead } from '@/ui/timeline/ruler/shown-playhead'
-import { useCommandLabel } from './command-label'
 import { stepFrames, togglePlaying } from './transport'
 import './transport-bar.css'
 
@@ -77,7 +77,7 @@ interface TransportButtonProps {
 }
 
 function TransportButton({ command, Icon, onClick }: TransportButtonProps) {
-  const { label, tooltip } = useCommandLabel(command)
+  const { label, tooltip } = useCommandWords({ hotkey: command })
   return (
     <Button variant="ghost" size="icon-sm" aria-label={label} data-tooltip={tooltip} onClick={onClick}>
       <Icon />

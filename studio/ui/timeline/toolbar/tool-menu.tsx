@@ -9,7 +9,7 @@ import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { tooltipWithKeys, useHotkeyText } from '../hotkey-text'
+import { useCommandWords } from '../hotkey-text'
 import { MenuRow } from '../menu-row'
 
 interface ToolEntry {
@@ -39,8 +39,7 @@ export function ToolMenu() {
   const translate = useTranslate()
   const activeTool = useStore(SelectionStore, (state) => state.activeTool)
   const { labelKey, icon: Icon, hotkey } = entryWhere(TIMELINE_TOOLS, ({ id }) => id === activeTool)
-  const name = translate(labelKey)
-  const keys = useHotkeyText(activeHotkey(hotkey))
+  const { label, tooltip } = useCommandWords({ label: translate(labelKey), hotkey: activeHotkey(hotkey) })
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -48,8 +47,8 @@ export function ToolMenu() {
           variant="ghost"
           size="xs"
           className="quobrix-tool-button"
-          aria-label={name}
-          data-tooltip={tooltipWithKeys(name, keys)}
+          aria-label={label}
+          data-tooltip={tooltip}
         >
           <Icon />
           <ChevronDownIcon />

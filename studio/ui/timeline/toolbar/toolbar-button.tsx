@@ -1,11 +1,11 @@
 import { Button } from '@/ui/kit/button'
-import { tooltipWithKeys, useCommandWords } from '../hotkey-text'
+import { useCommandWords } from '../hotkey-text'
 import type { ToolbarCommand } from './toolbar-commands'
 
 /** An icon whose tooltip tells its name and its key. */
 export function ToolbarButton(command: ToolbarCommand) {
   const { icon: Icon, isPressed, disabled, onClick } = command
-  const { label, keys } = useCommandWords(command)
+  const { label, keys, tooltip } = useCommandWords(command)
   return (
     <Button
       variant="ghost"
@@ -13,7 +13,7 @@ export function ToolbarButton(command: ToolbarCommand) {
       aria-label={label}
       aria-pressed={isPressed}
       aria-keyshortcuts={keys || undefined}
-      data-tooltip={tooltipWithKeys(label, keys)}
+      data-tooltip={tooltip}
       disabled={disabled}
       onClick={onClick}
     >
