@@ -56,7 +56,6 @@ export class TimeStretcher {
   private readonly firstBlock: number
   private row = makeTail()
   private lastRow = makeTail()
-  private hasLastRow = false
   private readonly beats: BeatFinder | null
 
   /** `tempo` 2 plays twice as fast; `from` is the output sample that is wanted first. */
@@ -99,14 +98,11 @@ export class TimeStretcher {
   read(outLeft: Float32Array, outRight: Float32Array): void {
     const isFirst = this.block === this.firstBlock
     const isNewRow = this.block % ROW_BLOCKS === 0
-    if (isNewRow && !isFirst) {
-      ;[this.row, this.lastRow] = [this.lastRow, this.row]
-      this.hasLastRow = true
-    }
+    if (isNewRow && !isFirst) [this.row, this.lastRow] = [this.lastRow, this.row]
     const reach = this.block < ROW_BLOCKS ? 0 : (JOINING_REACHES[this.block % ROW_BLOCKS] ?? 0)
     const place = this.block === 0 ? 0 : SEARCH
     const next = isNewRow ? place : this.bestMatch(this.row, SEARCH, SEARCH - reach)
-    const isJoining = this.hasLastRow && reach > 0
+    const isJoining = reach > 0 && this.block >= this.firstBlock + ROW_BLOCKS
     const tail = isJoining ? this.lastRow : this.row
     const start = isJoining ? this.bestMatch(tail, next, reach) : next
     const [from, to] = this.crossingAt(tail, start)

@@ -48,10 +48,10 @@ export const glow: GpuEffectDefinition = {
   entryPoint: 'glowFragment',
   uniformSize: 32,
   readsInput: true,
-  passes: (values) => planPasses(values).length,
-  passArea: (values, pass, size, part) => areaOf(planPasses(values)[pass]!, size, part),
+  passes: (values) => passesOf(values).length,
+  passArea: (values, pass, size, part) => areaOf(passesOf(values)[pass]!, size, part),
   packUniforms(values, _width, _height, _timeSeconds, pass = 0) {
-    const { stage, level, samples, share, addsWider } = planPasses(values)[pass]!
+    const { stage, level, samples, share, addsWider } = passesOf(values)[pass]!
     return new Float32Array([
       finiteOr(values.amount, 1),
       finiteOr(values.threshold, 0.6),
@@ -125,6 +125,15 @@ fn brightPart(color: vec4f) -> vec3f {
   return vec4f(1.0 - (1.0 - color.rgb) * exp(-light * max(glow.amount, 0.0) * 2.0), color.a);
 }
 `,
+}
+
+/** Values stay the same until somebody edits them, and every pass of every frame asks for the plan. */
+const knownPasses = new WeakMap<EffectValues, readonly GlowPass[]>()
+
+function passesOf(values: EffectValues): readonly GlowPass[] {
+  const passes = knownPasses.get(values) ?? planPasses(values)
+  knownPasses.set(values, passes)
+  return passes
 }
 
 /** Down to the widest level, back up to the finest that counts, and onto the picture. */
