@@ -45,7 +45,7 @@ export default {
         none: 'Ninguna voz coincide',
       },
       avatar: {
-        title: 'Video con presentador',
+        title: 'Vídeo con presentador',
         faces: {
           presenter: 'Presentador',
           picture: 'Imagen',
@@ -57,7 +57,7 @@ export default {
         pickPicture: 'Elige una imagen en Recursos',
         noPicture: 'Aún no hay imágenes en Recursos',
         quality: 'Calidad',
-        loadFailed: 'No se pudieron cargar los videos generados.',
+        loadFailed: 'No se pudieron cargar los vídeos generados.',
         actorsFailed: 'No se pudieron cargar los presentadores.',
         loadingActors: 'Cargando presentadores…',
         newPresenter: 'Nuevo presentador',
@@ -101,8 +101,8 @@ export default {
         noAudio: 'Aún no hay audio en Recursos',
         ask: 'Haz que {{presenter}} presente este guion con la voz {{voice}}: {{script}}',
         askPicture:
-          'Crea un video de avatar en el que la imagen {{picture}} presente este guion con la voz {{voice}}: {{script}}',
-        askAudio: 'Crea un video de avatar en el que {{presenter}} diga el archivo de audio {{audio}}',
+          'Crea un vídeo de avatar en el que la imagen {{picture}} presente este guion con la voz {{voice}}: {{script}}',
+        askAudio: 'Crea un vídeo de avatar en el que {{presenter}} diga el archivo de audio {{audio}}',
       },
     },
     animatePresets: {
@@ -266,7 +266,7 @@ export default {
       clipsSelected_one: '{{count}} clip seleccionado',
       clipsSelected_other: '{{count}} clips seleccionados',
       kind: {
-        video: 'Video',
+        video: 'Vídeo',
         audio: 'Audio',
         image: 'Imagen',
         text: 'Texto',
@@ -507,7 +507,7 @@ export default {
     generate: {
       modes: {
         image: 'Imagen',
-        video: 'Video',
+        video: 'Vídeo',
         audio: 'Audio',
         voice: 'Voz',
       },
@@ -555,7 +555,7 @@ export default {
       addFailed: 'No se pudo añadir el resultado.',
       actions: {
         menu: 'Generar con IA',
-        animate: 'Animar como video',
+        animate: 'Animar como vídeo',
         edit: 'Editar con una indicación',
         removeBackground: 'Quitar el fondo',
         upscale: 'Aumentar la resolución con IA',

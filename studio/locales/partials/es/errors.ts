@@ -14,7 +14,7 @@ export default {
     someNotImported:
       'Algunos archivos no se pudieron importar. Reinténtalo con ellos o continúa con los disponibles.',
     shapesFailed: 'No se pudo convertir la capa en formas',
-    videoNotInspected: 'No se pudo leer el video.',
+    videoNotInspected: 'No se pudo leer el vídeo.',
     effectUnknown: 'Su efecto «{{name}}» aún no se puede dibujar.',
     shaderUndrawn: 'Su sombreador «{{name}}» no se puede dibujar.',
     assistantClosed: 'No se pudo abrir el asistente. Tus conversaciones guardadas se conservan.',
@@ -44,7 +44,7 @@ export default {
     traceCrop: 'Quita el recorte antes de vectorizar esta imagen en capas.',
     traceGone: 'Esa imagen no está en este proyecto.',
     traceSvg: 'Un SVG ya es vectorial: usa «Convertir en formas».',
-    traceStill: 'Solo se pueden vectorizar imágenes fijas, no videos, GIF ni audio.',
+    traceStill: 'Solo se pueden vectorizar imágenes fijas, no vídeos, GIF ni audio.',
     traceChanged: 'El clip cambió o ya no está; no se vectorizó nada.',
     traceWithoutMac:
       'Los textos y siluetas necesitan la app de Quobrix para Mac; la imagen se vectorizó sin ellos.',

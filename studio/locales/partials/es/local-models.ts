@@ -6,7 +6,7 @@ export default {
       'Estos modelos describen y encuentran tu material en este dispositivo. Nada de lo que editas sale de él.',
     models: {
       lfm: {
-        label: 'Comprensión de video',
+        label: 'Comprensión de vídeo',
         purpose: 'Descripciones de fotogramas de muestra',
       },
       clip: {

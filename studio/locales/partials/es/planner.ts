@@ -109,7 +109,7 @@ export default {
     summary: {
       approve: 'Aprobar y crear',
       resume: 'Seguir creando',
-      approveHint: 'El agente crea el video escena por escena. Podrás seguir cambiándolo todo.',
+      approveHint: 'El agente crea el vídeo escena por escena. Podrás seguir cambiándolo todo.',
       connecting: 'Conectando con el agente…',
       material: 'Material',
       versions: 'Versiones',

@@ -2,10 +2,10 @@ export default {
   stockBrowser: {
     search: 'Buscar en Pexels',
     kind: 'Qué buscar',
-    videos: 'Videos',
+    videos: 'Vídeos',
     photos: 'Fotos',
     kinds: {
-      video: 'video',
+      video: 'vídeo',
       image: 'foto',
     },
     addToTimeline: 'Añadir {{kind}} de stock {{id}} a la línea de tiempo',
@@ -13,7 +13,7 @@ export default {
     empty: 'No se encontró nada',
     error: 'La búsqueda no ha funcionado',
     more: 'Mostrar más',
-    credit: 'Videos y fotos de Pexels',
+    credit: 'Vídeos y fotos de Pexels',
     adding: 'Añadiendo {{label}} a la línea de tiempo…',
     added: '{{label}} está en la línea de tiempo',
   },

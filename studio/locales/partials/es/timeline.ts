@@ -227,7 +227,7 @@ export default {
     },
     dropInvitation: {
       title: 'Suelta medios aquí para empezar',
-      hint: 'Video, audio e imágenes, desde Recursos o directamente desde tu equipo',
+      hint: 'Vídeo, audio e imágenes, desde Recursos o directamente desde tu equipo',
     },
     contextMenu: {
       reverse: 'Invertir',
@@ -383,8 +383,8 @@ export default {
       noProject: 'Abre un proyecto antes de pegar un gráfico.',
     },
     clip: {
-      pairOutOfSync: 'Audio y video vinculados, desfasados {{label}}',
-      linkedPair: 'Audio y video vinculados',
+      pairOutOfSync: 'Audio y vídeo vinculados, desfasados {{label}}',
+      linkedPair: 'Audio y vídeo vinculados',
       outOfSync: 'Clips vinculados, desfasados {{label}}',
     },
     compound: {
@@ -418,7 +418,7 @@ export default {
       title_other: 'Invertir {{count}} clips',
       preparing: 'Se está creando una copia que se reproduce hacia atrás con fluidez.',
       progress: 'Progreso',
-      failed: 'No se pudo crear la copia. Sin ella, es posible que el video no se reproduzca con fluidez.',
+      failed: 'No se pudo crear la copia. Sin ella, es posible que el vídeo no se reproduzca con fluidez.',
       withoutCopy: 'Invertir sin copia',
     },
     ripple: {
@@ -427,7 +427,7 @@ export default {
         'Las pistas con bloqueo de sincronización siguen al corte. Bloquea una pista para conservar sus clips enteros.',
     },
     freezeFrame: {
-      noVideo: 'Coloca el cabezal sobre un video, fuera de sus transiciones, para congelar ese fotograma.',
+      noVideo: 'Coloca el cabezal sobre un vídeo, fuera de sus transiciones, para congelar ese fotograma.',
       failed: 'No se pudo crear el fotograma congelado.',
       soundStays:
         'A partir de aquí el sonido queda desincronizado: un fotograma congelado solo desplaza su propia pista.',
@@ -461,7 +461,7 @@ export default {
       ungroup: 'Desagrupar pistas',
       closeGaps: 'Cerrar todos los huecos',
       remove: 'Eliminar pista',
-      addVideo: 'Añadir pista de video',
+      addVideo: 'Añadir pista de vídeo',
       addAudio: 'Añadir pista de audio',
       hideShy: 'Ocultar capas tímidas',
     },

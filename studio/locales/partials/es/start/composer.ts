@@ -3,7 +3,7 @@ export default {
     add: 'Añadir una opción',
     settings: 'Opciones',
     request: 'Tu petición',
-    placeholder: 'Describe el video que quieres…',
+    placeholder: 'Describe el vídeo que quieres…',
     send: 'Enviar',
     sendTitle: 'Empezar un proyecto con esta petición',
     showSends: 'Mostrar lo que se envía',

@@ -31,7 +31,7 @@ export default {
       importWays: 'Más formas de importar',
       address: 'Dirección del archivo',
       downloading: 'Descargando…',
-      empty: 'Suelta aquí videos, sonidos e imágenes, o impórtalos.',
+      empty: 'Suelta aquí vídeos, sonidos e imágenes, o impórtalos.',
       view: 'Mostrar y ordenar',
       sort: 'Ordenar por',
       sorts: {
@@ -44,7 +44,7 @@ export default {
       title: 'Elegir medios',
       descAll: 'De los recursos de este proyecto.',
       descFiltered: {
-        video: 'De los videos de este proyecto.',
+        video: 'De los vídeos de este proyecto.',
         audio: 'De los sonidos de este proyecto.',
         image: 'De las imágenes de este proyecto.',
         lottie: 'De las animaciones de este proyecto.',
@@ -53,7 +53,7 @@ export default {
       },
       noFiles: 'Este proyecto aún no tiene recursos',
       noFilesFiltered: {
-        video: 'Este proyecto aún no tiene videos',
+        video: 'Este proyecto aún no tiene vídeos',
         audio: 'Este proyecto aún no tiene sonidos',
         image: 'Este proyecto aún no tiene imágenes',
         lottie: 'Este proyecto aún no tiene animaciones',
@@ -64,7 +64,7 @@ export default {
       mediaFiles: 'Archivos multimedia',
     },
     type: {
-      video: 'Video',
+      video: 'Vídeo',
       audio: 'Audio',
       image: 'Imagen',
       lottie: 'Animación',
@@ -102,7 +102,7 @@ export default {
       menuCaptions: 'Subtítulos',
       extractEmbeddedSubtitles: 'Extraer subtítulos incrustados…',
       menuUpscale: 'Aumentar resolución',
-      upscaleVideo: 'Aumentar la resolución del video',
+      upscaleVideo: 'Aumentar la resolución del vídeo',
       upscalePicture: 'Aumentar la resolución de la imagen',
       upscaleVariant: {
         '3d': '3D renderizado',

@@ -11,7 +11,7 @@ export default {
       },
       captions: {
         title: 'Subtítulos',
-        description: 'Muestra en el video lo que se dice.',
+        description: 'Muestra en el vídeo lo que se dice.',
         run: 'Añadir subtítulos',
       },
       transcribe: {
@@ -22,7 +22,7 @@ export default {
       avatar: {
         title: 'Presentador',
         description: 'Una persona en pantalla dice tu guion.',
-        run: 'Crear el video',
+        run: 'Crear el vídeo',
       },
       voiceover: {
         title: 'Voz en off',
@@ -39,10 +39,10 @@ export default {
     fields: {
       settings: 'Opciones',
       runHint: 'Abre el editor y empieza de inmediato',
-      needsSpeech: 'Este archivo no sirve. Elige un archivo de video o de audio con voz.',
+      needsSpeech: 'Este archivo no sirve. Elige un archivo de vídeo o de audio con voz.',
       chooseClip: 'Elegir un archivo',
       replaceClip: 'Elegir otro',
-      dropClip: 'Suelta aquí un archivo de video o de audio',
+      dropClip: 'Suelta aquí un archivo de vídeo o de audio',
       dropClipHint: 'Cualquiera en el que se hable',
       readingClip: 'Leyendo el archivo…',
       look: 'Estilo',
@@ -60,7 +60,7 @@ export default {
     },
     notes: {
       captions: 'Después podrás cambiar cada palabra y el estilo.',
-      transcribe: 'Elimina palabras de la transcripción para cortar el video.',
+      transcribe: 'Elimina palabras de la transcripción para cortar el vídeo.',
       voiceover: 'La voz en off se coloca en su propia pista.',
       music: 'Hecha en este dispositivo y tuya para usarla.',
     },
@@ -96,7 +96,7 @@ export default {
       blank: 'Preparando el proyecto…',
       captions: 'Añadiendo subtítulos…',
       transcribe: 'Transcribiendo…',
-      avatar: 'Creando el video del presentador…',
+      avatar: 'Creando el vídeo del presentador…',
       voiceover: 'Creando la voz en off…',
       music: 'Creando la música…',
     },
@@ -104,7 +104,7 @@ export default {
       blank: 'El proyecto está listo.',
       captions: 'Los subtítulos están en su sitio.',
       transcribe: 'La transcripción está lista.',
-      avatar: 'El video del presentador está en la línea de tiempo.',
+      avatar: 'El vídeo del presentador está en la línea de tiempo.',
       voiceover: 'La voz en off está en la línea de tiempo.',
       music: 'La música está en la línea de tiempo.',
     },
