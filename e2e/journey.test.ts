@@ -141,8 +141,7 @@ test('footage dropped on the timeline is cut down by keys alone', async () => {
     'harbour.mp4 0–1',
     'freeze-frame-harbour.mp4-2.000s.png 1–3',
     'harbour.mp4 3–5',
-    'harbour.mp4 0–1',
-    'harbour.mp4 3–5',
+    'harbour.mp4 0–3',
   ])
   await page.keyboard.press('Control+z')
   await twice('harbour.mp4 0–3')
