@@ -114,4 +114,9 @@ test('what is typed and not sent outlives every change of view and a reload', as
   const read = await agent.callTool(build, 'read_project', { plan: {} })
   expect(JSON.stringify(read.data)).toContain('name the fish')
   expect(await typedIn(message.name)).toContain('Make it sh')
+
+  await planner.getByRole('button', { name: 'Stop' }).click()
+  await planner.getByRole('button', { name: 'Go on building' }).click()
+  expect((await agent.startedRun(3)).prompt).toContain('Go on building the plan')
+  expect(await typedIn(message.name)).toContain('Make it sh')
 })

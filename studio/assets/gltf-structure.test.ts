@@ -116,6 +116,21 @@ describe('checkGltfStructure', () => {
 })
 
 describe('summarizeModel', () => {
+  it('tells how the materials look by themselves', () => {
+    const painted = {
+      pbrMetallicRoughness: {
+        baseColorFactor: [1, 0.2158605, 0, 1],
+        metallicFactor: 0,
+        roughnessFactor: 0.4,
+      },
+      extensions: { KHR_materials_emissive_strength: { emissiveStrength: 5 } },
+    }
+    expect(summarizeModel(check({ materials: [painted, {}] })).surfaces).toEqual([
+      { color: '#ff8000', metalness: 0, roughness: 0.4, emissiveIntensity: 5 },
+      { color: '#ffffff', metalness: 1, roughness: 1, emissiveIntensity: 1 },
+    ])
+  })
+
   it('tells size, names and animations', () => {
     const summary = summarizeModel(
       check({

@@ -1,8 +1,10 @@
 import { isRecord } from '@quobrix/agent-core/plain-data'
+import { clamp } from '@/base/clamp'
+import { formatHexColor, linearToSrgb } from '@/base/color'
 import type { AccessorRecord, ValidatedModel, ViewRecord } from './gltf-records'
-import { type JsonObject, readNameList, readObjectList } from './json-fields'
+import { type JsonObject, readNameList, readObjectField, readObjectList } from './json-fields'
 import { modelBounds } from './model-bounds'
-import type { ModelAnimation, ModelSummary } from './records'
+import type { ModelAnimation, ModelSummary, SurfaceLook } from './records'
 
 const LONGEST_NAME = 64
 
@@ -28,6 +30,7 @@ export function summarizeModel(model: ValidatedModel): ModelSummary {
     nodes: nodes.length,
     meshes: meshes.length,
     materials: namesOf(list('materials'), 'Material'),
+    surfaces: list('materials').map(surfaceOf),
     textures: {
       count: list('textures').length,
       largestEdge: Math.max(0, ...images.map(({ width, height }) => Math.max(width, height))),
@@ -49,6 +52,21 @@ export function modelMeshNames({ doc }: Pick<ValidatedModel, 'doc'>): string[] {
 
 function namesOf(objects: readonly JsonObject[], kind: string): string[] {
   return uniqueModelNames(objects.map(({ name }, index) => cleanModelName(name, `${kind} ${index + 1}`)))
+}
+
+function surfaceOf(material: JsonObject): SurfaceLook {
+  const look = readObjectField(material, 'pbrMetallicRoughness', 'A surface')
+  const extensions = readObjectField(material, 'extensions', 'Extensions of a material')
+  const glow = readObjectField(extensions, 'KHR_materials_emissive_strength', 'An emissive strength')
+  const numberOr1 = (value: unknown) => (Number.isFinite(value) ? (value as number) : 1)
+  const light = Array.isArray(look.baseColorFactor) ? look.baseColorFactor : []
+  const channel = (index: number) => linearToSrgb(clamp(numberOr1(light[index]), 0, 1))
+  return {
+    color: formatHexColor([channel(0), channel(1), channel(2)]),
+    metalness: numberOr1(look.metallicFactor),
+    roughness: numberOr1(look.roughnessFactor),
+    emissiveIntensity: numberOr1(glow.emissiveStrength),
+  }
 }
 
 function animationsOf({ doc, accessors, views }: ValidatedModel): ModelAnimation[] {

@@ -1,6 +1,7 @@
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Vector3 } from '@/base/matrix4'
 import { type ErrorKey, TextError } from '@/base/text-error'
+import type { ModelSurface } from '@/document/records'
 
 export type ReaderErrorCode =
   | 'too_large'
@@ -50,6 +51,8 @@ export interface ModelSummary {
   nodes: number
   meshes: number
   materials: string[]
+  /** How each of the materials looks by itself. Models that came into the library earlier have none. */
+  surfaces?: SurfaceLook[]
   textures: { count: number; largestEdge: number; imageKinds: ImageKind[] }
   animations: ModelAnimation[]
   morphTargets: { mesh: string; targets: string[] }[]
@@ -59,6 +62,10 @@ export interface ModelSummary {
   extensionsRequired: string[]
   warnings: string[]
 }
+
+export type SurfaceLook = Required<
+  Pick<ModelSurface, 'color' | 'metalness' | 'roughness' | 'emissiveIntensity'>
+>
 
 export type ImageKind = 'png' | 'jpeg' | 'webp' | 'avif' | 'ktx2'
 

@@ -3,6 +3,7 @@ import type { JoinObstacle } from '@/document/core/clip-pieces'
 import type { KeyframeRef, NewKeyframe } from '@/document/core/keyframes-store'
 import type {
   DiscreteValue,
+  EasingConfig,
   ItemType,
   Keyframe,
   KeySource,
@@ -112,6 +113,7 @@ export type AutoKeyframeOperation =
       frame: number
       value: number | string
       easing: EasingId
+      easingConfig?: EasingConfig
     }
   | {
       type: 'vector-add'

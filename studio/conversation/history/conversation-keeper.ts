@@ -1,7 +1,11 @@
 import { createLogger } from '@/base/logger'
 import { registerSessionSaver } from '@/storage/session-switch'
 import { draftsOf } from '../drafts'
-import type { AgentConversationStore, ConversationState } from '../session/conversation-store'
+import {
+  type AgentConversationStore,
+  type ConversationState,
+  writtenText,
+} from '../session/conversation-store'
 import { writeConversation } from './conversation-files'
 import { keepEntry, type SavedConversation } from './saved-conversations'
 
@@ -12,6 +16,7 @@ const KEPT_FIELDS = [
   'conversationTitle',
   'entries',
   'draft',
+  'laterDraft',
   'phase',
   'providerId',
   'selectedModelId',
@@ -45,8 +50,9 @@ export function keepConversation(
 
   const unregister = registerSessionSaver({ flush })
   const unsubscribe = store.subscribe((state, previous) => {
-    const { conversationId, draft: text } = state
-    if (text !== previous.draft || conversationId !== previous.conversationId) {
+    const { conversationId } = state
+    const text = writtenText(state)
+    if (text !== writtenText(previous) || conversationId !== previous.conversationId) {
       draftsOf(projectId).setState({ message: text ? { conversationId, text, at: Date.now() } : null })
     }
     if (KEPT_FIELDS.every((field) => state[field] === previous[field])) return
@@ -71,7 +77,7 @@ function savedForm(projectId: string, state: ConversationState): SavedConversati
     createdAt: state.conversationCreatedAt,
     updatedAt: Date.now(),
     interrupted: state.phase !== 'idle',
-    draft: state.draft,
+    draft: writtenText(state),
     providerId: state.providerId,
     modelId: state.selectedModelId,
     effort: state.selectedReasoningEffort,

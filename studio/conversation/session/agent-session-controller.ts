@@ -35,12 +35,13 @@ import {
   freshConversation,
   IDLE_RUN,
   UNTITLED_CONVERSATION,
+  writtenText,
 } from './conversation-store'
 import { clipsUnderEdit } from './edited-clips'
 import { setAgentEditing } from './editing-lock'
 import { addEntries, closeEntries, hasActed } from './entries'
 import { DELIVERED, joinMessages, MessageQueue } from './message-queue'
-import { CONTINUE_REQUEST, MAX_PROMPT } from './prompt'
+import { CONTINUE_REQUEST, joinTexts, MAX_PROMPT } from './prompt'
 import { ProviderChoice } from './providers'
 import { RunProgress } from './run-progress'
 import { runRequest } from './run-request'
@@ -204,7 +205,8 @@ export class AgentSessionController {
     const providerId = this.startableProvider(prompt)
     const scope = providerId && this.executor.current?.scope
     if (!providerId || !scope) return false
-    const { entries, conversationTitle, draft, selectedModelId } = this.store.getState()
+    const { entries, conversationTitle, laterDraft, selectedModelId } = this.store.getState()
+    const isDraftSent = queued.length === 0 && shown === undefined
     const run = this.createRun(prompt, scope)
     run.event.merge({
       providerId,
@@ -230,7 +232,7 @@ export class AgentSessionController {
       consent: null,
       requestContext: null,
       ...(conversationTitle === UNTITLED_CONVERSATION && { conversationTitle: text.slice(0, MAX_TITLE) }),
-      draft: queued.length > 0 || shown !== undefined ? draft : '',
+      ...(isDraftSent && { draft: laterDraft, laterDraft: '' }),
       entries:
         queued.length > 0
           ? entries.map((entry) => (promptIds.has(entry.id) ? { ...entry, ...DELIVERED } : entry))
@@ -238,6 +240,15 @@ export class AgentSessionController {
     })
     void this.startProvider(run, { providerId, scope, prompt: prompt.trim(), promptIds, targets })
     return true
+  }
+
+  /** Sends a request that a button made: what the person is writing stays in its place. */
+  submitBesideDraft(prompt: string): void {
+    this.store.setState(({ draft, laterDraft }) => ({
+      draft: '',
+      laterDraft: joinTexts([laterDraft, draft]),
+    }))
+    if (!this.submit(prompt)) this.takeDraftBack()
   }
 
   createRun(prompt: string, scope: AgentScope): AgentRun {
@@ -335,6 +346,7 @@ export class AgentSessionController {
     if (!run) {
       this.releaseRuntime()
       this.store.setState({ pendingStart: false, status: runText('paused') })
+      this.takeDraftBack()
       return
     }
     if (run.controller.signal.aborted) return
@@ -437,7 +449,11 @@ export class AgentSessionController {
     const isWaiting = discovery !== 'ready' || historyBusy || setupProviderId || !this.providers.isReady()
     if (isWaiting || this.run) return
     this.store.setState({ pendingStart: false })
-    this.begin(draft)
+    if (!this.begin(draft)) this.takeDraftBack()
+  }
+
+  private takeDraftBack(): void {
+    this.store.setState((state) => ({ draft: writtenText(state), laterDraft: '' }))
   }
 
   private async startProvider(

@@ -10,6 +10,7 @@ import type { Project } from '@/document/records'
 import '@/executor/edits/edit-timeline'
 import { openEditor } from '@/executor/core/editor-fixture'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
+import { draftsOf } from '../drafts'
 import { readConversations, writeConversation } from '../history/conversation-files'
 import type { ToolEntry } from '../records'
 import { StandInHost, until } from './agent-host-fixture'
@@ -216,6 +217,21 @@ it('hands over what is written meanwhile, or sends it next', async () => {
     canContinue: true,
   })
   expect(host.sent('discover')).toHaveLength(2)
+})
+
+it('keeps what the person is writing while the request of a button waits for the agent', async () => {
+  const { store, controller } = await openSession()
+  const kept = () => draftsOf('film').getState().message?.text
+  store.setState({ draft: 'Half a thought', discovery: 'loading' })
+  controller.submitBesideDraft('Build it')
+  expect(store.getState()).toMatchObject({ draft: 'Build it', pendingStart: true })
+  expect(kept()).toBe('Half a thought\n\nBuild it')
+  store.setState({ discovery: 'ready' })
+  expect((await host.started()).prompt).toBe('Build it')
+  expect(store.getState().draft).toBe('Half a thought')
+  controller.submitBesideDraft('Make it shorter')
+  expect(store.getState().draft).toBe('Half a thought')
+  expect(kept()).toBe('Half a thought')
 })
 
 it('gives a request of home back when it failed before it did anything', async () => {

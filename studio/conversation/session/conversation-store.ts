@@ -4,6 +4,7 @@ import { newId } from '@/base/ids'
 import { createStore, type Store } from '@/base/store'
 import type { SavedConversation } from '../history/saved-conversations'
 import type { ApprovalMode, ConversationEntry, RunMode } from '../records'
+import { joinTexts } from './prompt'
 
 type HostEvent<Type extends AgentHostEvent['type']> = Extract<AgentHostEvent, { type: Type }>
 
@@ -59,6 +60,8 @@ export interface ConversationState {
   /** What the person is asked to agree to before the draft is sent. */
   consent: Reason | null
   draft: string
+  /** What the person is writing while another request waits in the draft's place; it comes back once that starts. */
+  laterDraft: string
   /** For the agent, beside the next prompt. */
   requestContext: string | null
   /** A request that was handed over waits for its start. */
@@ -67,6 +70,11 @@ export interface ConversationState {
 }
 
 export type AgentConversationStore = Store<ConversationState>
+
+/** All that is written and not sent. */
+export function writtenText({ draft, laterDraft }: Pick<ConversationState, 'draft' | 'laterDraft'>): string {
+  return laterDraft ? joinTexts([laterDraft, draft]) : draft
+}
 
 export const UNTITLED_CONVERSATION = 'New conversation'
 
@@ -80,6 +88,7 @@ export function freshConversation() {
     conversationCreatedAt: Date.now(),
     entries: [],
     draft: '',
+    laterDraft: '',
     requestContext: null,
     pendingStart: false,
     consent: null,

@@ -32,9 +32,10 @@ export class MessageQueue {
   add(text: string): void {
     const message = { id: newId(), kind: 'message', role: 'user', text, pending: 'queued' } as const
     const targets = takePointedTargets()
-    this.store.setState(({ entries }) => ({
+    this.store.setState(({ entries, laterDraft }) => ({
       entries: addEntries(entries, { ...message, ...(targets.length > 0 && { targets }) }),
-      draft: '',
+      draft: laterDraft,
+      laterDraft: '',
     }))
   }
 

@@ -144,14 +144,14 @@ async function restoreLastConversation(
     const savedConversations = await readConversations(projectId)
     store.setState({ savedConversations })
     const [latest] = savedConversations
-    const { entries, draft, pendingStart } = store.getState()
+    const { entries, draft, laterDraft, pendingStart } = store.getState()
     const isFirstMessage = message && !savedConversations.some(({ id }) => id === message.conversationId)
     // The person may have begun to write, or even sent it.
     if (entries.length === 0 && isFirstMessage) store.setState({ draft: draft || message.text })
     else if (entries.length === 0 && latest) {
       const isNewer = message?.conversationId === latest.id && message.at > latest.updatedAt
       controller.restore({ ...latest, draft: draft || (isNewer ? message.text : latest.draft) })
-      store.setState({ pendingStart })
+      store.setState({ laterDraft, pendingStart })
     }
   } catch (error) {
     log.warn('Earlier conversations could not be read', error)

@@ -9,7 +9,6 @@ import { pendingCreationRequest } from '../requests/pending-request'
 import { storeScriptDrafts } from '../script-drafts'
 import type { AgentSessionController } from './agent-session-controller'
 import type { AgentConversationStore, ConversationState } from './conversation-store'
-import { joinTexts } from './prompt'
 
 const BUILD_PLAN = 'I approved the plan. Build it now.'
 const GO_ON_BUILDING = 'Go on building the plan: make the scenes that are not ready, and keep those that are.'
@@ -35,7 +34,7 @@ export function publishPlannerPort(
   let request: CreationRequest | null = null
   let remove = () => {}
   let isOver = false
-  const send = (text: string) => sendBesideDraft(store, controller, text)
+  const send = (text: string) => controller.submitBesideDraft(text)
 
   const publish = () => {
     if (isOver) return
@@ -72,28 +71,6 @@ function plannerState(state: ConversationState): Pick<PlannerPort, 'agentReady' 
     runMode,
     running: phase !== 'idle',
   }
-}
-
-/** What the person is writing in the message box stays there. */
-function sendBesideDraft(
-  store: AgentConversationStore,
-  controller: AgentSessionController,
-  text: string,
-): void {
-  const { draft } = store.getState()
-  controller.submit(text)
-  if (!draft || store.getState().draft === draft) return
-  const putBack = () => store.setState((state) => ({ draft: joinTexts([draft, state.draft]) }))
-  if (!store.getState().pendingStart) {
-    putBack()
-    return
-  }
-  // Until the agent is ready the request stands in the box itself.
-  const unsubscribe = store.subscribe(({ phase }) => {
-    if (phase === 'idle') return
-    unsubscribe()
-    putBack()
-  })
 }
 
 /** Marks the open version as approved, then has it built, or what is left of it. */

@@ -1,4 +1,5 @@
 import {
+  fittingGraphicValues,
   type GraphicControl,
   type GraphicValues,
   resolveGraphicValues,
@@ -38,9 +39,9 @@ export function rebaseGraphicOverrides({
   agentValues?: GraphicValues
 }): { values: GraphicValues; overrides: GraphicOverrides; report: OverrideReport } {
   const report: OverrideReport = { kept: [], dropped: [], conflicts: [] }
-  const fitting = Object.entries(values).filter(([id, value]) => fits(next.controls, id, value))
+  const fitting = fittingGraphicValues(next.controls, values)
   const editedControls = (overrides.editedControls ?? []).filter((id) => {
-    const reason = controlLoss(id, next.controls, agentValues, new Set(fitting.map(([kept]) => kept)))
+    const reason = controlLoss(id, next.controls, agentValues, fitting)
     if (reason) report.dropped.push({ target: `control:${id}`, reason })
     else report.kept.push(`control:${id}`)
     return !reason
@@ -53,7 +54,7 @@ export function rebaseGraphicOverrides({
   )
   const retime = rebaseRetime(overrides.retime ?? [], next.storyboard ?? [], next.durationFrames, report)
   return {
-    values: resolveGraphicValues(next.controls, { ...Object.fromEntries(fitting), ...agentValues }),
+    values: resolveGraphicValues(next.controls, { ...fitting, ...agentValues }),
     overrides: {
       ...(Object.keys(parts).length > 0 && { parts }),
       ...(editedControls.length > 0 && { editedControls }),
@@ -123,18 +124,9 @@ function controlLoss(
   id: string,
   controls: readonly GraphicControl[],
   agentValues: GraphicValues,
-  fitting: ReadonlySet<string>,
+  fitting: GraphicValues,
 ): string | null {
   if (!controls.some((control) => control.id === id)) return 'the control is no longer declared'
   if (Object.hasOwn(agentValues, id)) return 'replaced by the value you set'
-  return fitting.has(id) ? null : 'the value no longer fits it'
-}
-
-function fits(controls: readonly GraphicControl[], id: string, value: GraphicValues[string]): boolean {
-  try {
-    resolveGraphicValues(controls, { [id]: value })
-    return true
-  } catch {
-    return false
-  }
+  return Object.hasOwn(fitting, id) ? null : 'the value no longer fits it'
 }

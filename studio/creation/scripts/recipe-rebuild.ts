@@ -1,4 +1,8 @@
-import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
+import {
+  fittingGraphicValues,
+  type GraphicControl,
+  type GraphicValues,
+} from '@quobrix/agent-core/graphics/controls'
 import type { RecipeSpec } from '@quobrix/agent-core/plan/recipes'
 import type { VideoKind } from '@quobrix/agent-core/records'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
@@ -33,11 +37,12 @@ const NO_RECIPE = newReason('errors.recipeGone')
 
 /** Runs the group's script again; changes nothing. */
 export async function rebuildRecipe(
-  { recipe }: RecipeGroup,
+  group: RecipeGroup,
   request: { source?: string; values?: GraphicValues; openMedia?: boolean },
   canvas: Canvas,
   signal?: AbortSignal,
 ): Promise<{ ok: true; rebuild: RecipeRebuild } | { ok: false; message: string; issues: PlanIssue[] }> {
+  const { recipe } = group
   const { source = recipe.source, openMedia } = request
   const values = { ...recipe.values, ...request.values }
   const { safeArea, layers: existingIds } = recipe
@@ -47,6 +52,13 @@ export async function rebuildRecipe(
     if (!run.ok) return run
     if (run.scene.layers.length === 0) return { ok: false, message: EMPTY_RECIPE, issues: [] }
     const { controls } = run.scene
+    const fitting = fittingGraphicValues(controls, recipe.values)
+    const isOutgrown = ({ id }: GraphicControl) =>
+      Object.hasOwn(recipe.values, id) && !Object.hasOwn(fitting, id) && request.values?.[id] === undefined
+    // A revised script may take less than what is stored of its settings: then its own values count.
+    if (controls.some(isOutgrown)) {
+      return rebuildRecipe({ ...group, recipe: { ...recipe, values: fitting } }, request, canvas, signal)
+    }
     const declared = Object.entries(values).filter(([id]) => controls.some((control) => control.id === id))
     const resolved = resolveSettings(controls, Object.fromEntries(declared))
     const scene = reuseShaders(run.scene, projectEffects(existingIds))

@@ -285,6 +285,16 @@ it('rebuilds a recipe around what the person did to it', async () => {
   })
 })
 
+it('takes the own value of a setting that a revised script allows less than what is stored', async () => {
+  const source = (most: number) => `text(String(param('n', 3, { max: ${most} })), { id: 'number' })`
+  const { data } = await run(source(10), { recipe: { name: 'Number', values: { n: 8 } } })
+  const recipeId = data.recipeId!
+  const revised = { summary: 'Fewer', recipeId, source: source(5) }
+  expect(await startRun().call('regenerate_recipe', revised)).toMatchObject({ status: 'success' })
+  expect(item('number').text).toBe('3')
+  expect(item(recipeId).recipe).toMatchObject({ values: { n: 3 } })
+})
+
 it.each([{ n: 12 }, { m: 1 }])('refuses %o, which no setting of the recipe takes', async (values) => {
   const source = "text(String(param('n', 3, { max: 10 })))"
   const { status, summary } = await run(source, { recipe: { name: 'Number', values } })

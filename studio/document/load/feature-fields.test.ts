@@ -60,6 +60,14 @@ it.each<[string, unknown, unknown]>([
   expect(actual).toEqual(expected)
 })
 
+it('keeps a recipe whose one value no longer fits its setting', () => {
+  const size = { id: 'size', label: 'Size', kind: 'number', default: 1, min: 0, max: 2 }
+  const recipe = { version: 1, name: 'Title', source: 'text("Hi")', controls: [size, { ...size, id: 'gap' }] }
+  const stored = { ...recipe, values: { size: 3, gap: 2 }, layers: { _recipe: 'title' } }
+  const title = makeClip('title', 'V1', 0, 60, { type: 'controller', recipe: stored } as object)
+  expect(normalizeItem(title)).toHaveProperty('recipe', { ...stored, values: { gap: 2 } })
+})
+
 it('follows shapes in shapes four deep', () => {
   const nest = (levels: number): object => ({
     shapeType: 'circle',

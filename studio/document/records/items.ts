@@ -1,7 +1,7 @@
-import { graphicValuesSchema } from '@quobrix/agent-core/graphics/controls'
+import { fittingGraphicValues, graphicValuesSchema } from '@quobrix/agent-core/graphics/controls'
 import { graphicPartOverridesSchema, graphicRetimeSchema } from '@quobrix/agent-core/graphics/parts'
 import { type GraphicSceneReference, graphicInstanceSchema } from '@quobrix/agent-core/graphics/stored-scenes'
-import { recipeSpecSchema } from '@quobrix/agent-core/plan/recipes'
+import { type RecipeSpec, recipeSpecSchema } from '@quobrix/agent-core/plan/recipes'
 import type { ItemOwnership } from '../records'
 import {
   choiceOf,
@@ -323,7 +323,15 @@ type CameraFields = { camera: CameraOptions }
 
 type LightFields = { light: LightOptions } & Pick<ClipFields, 'src'>
 
-const CONTROLLER_FIELDS = { groupStates: normalizeLayerStates, recipe: fitting(recipeSpecSchema) }
+const readRecipeSpec = fitting(recipeSpecSchema)
+
+/** A value that its setting does not take leaves the recipe its others. */
+function readRecipe(value: unknown): RecipeSpec | undefined {
+  const recipe = readRecipeSpec(value)
+  return recipe && { ...recipe, values: fittingGraphicValues(recipe.controls, recipe.values) }
+}
+
+const CONTROLLER_FIELDS = { groupStates: normalizeLayerStates, recipe: readRecipe }
 
 type ControllerFields = PictureFields &
   RecordOf<typeof CONTROLLER_FIELDS> & { controllerKind: 'null' | 'group'; groupStyle?: GroupStyle }

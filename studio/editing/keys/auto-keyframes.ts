@@ -206,7 +206,8 @@ function writeAutoKeyframes(operations: readonly AutoKeyframeOperation[]): boole
       const { frame, value, easing } = operation
       keyframes._upsertVectorKeyframe(itemId, operation.property, { frame, value, easing })
     } else {
-      keyframes._addKeyframe(itemId, property, operation.frame, operation.value, operation.easing)
+      const { frame, value, easing, easingConfig } = operation
+      keyframes._addKeyframe(itemId, property, frame, value, easing, easingConfig)
     }
     hasWritten = true
   }

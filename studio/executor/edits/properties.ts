@@ -1,6 +1,11 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import {
+  PROPERTY_KEYS,
+  propertyDefinition,
+  TRANSFORM_PROPERTY_KEYS,
+} from '@quobrix/agent-core/catalogue/properties'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
+import { nearest } from '@quobrix/agent-core/wording/issues'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { propertyMatches } from '@/animation/properties/animatable-properties'
 import { updateItem } from '@/document/core/item-commands'
@@ -89,7 +94,11 @@ function setItemProperty(itemId: string, property: string, value: number, atFram
 function checkProperty(item: TimelineItem, property: string, atFrame: number | undefined): void {
   const { type, label, from, durationInFrames } = item
   const definition = propertyDefinition(property)
-  if (!definition) refuseInvalid(`There is no property ${property}. Read describe_properties.`)
+  if (!definition) {
+    const near = nearest(property, TRANSFORM_PROPERTY_KEYS) ?? nearest(property, PROPERTY_KEYS)
+    const hint = near ? ` Did you mean ${near}?` : ''
+    refuseInvalid(`There is no property ${property}.${hint} Read describe_properties.`)
+  }
   const { appliesTo, group } = definition
   if (!appliesTo.some((kind) => kind === type)) {
     refuseInvalid(

@@ -181,6 +181,19 @@ it('keys what has keys, and leaves the motion that lies over the stored place', 
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
 })
 
+it('leaves a box where it stands at other times when an edge is dragged of a size that has keys', async () => {
+  openTestProject(PROJECT, {
+    items: [makeSolid('bar', '#ff0000', { transform: { x: 0, y: 0, width: 160, height: 120 } })],
+    keyframes: [makeKeys('bar', { height: [[20, 120]] })],
+  })
+  SelectionStore.getState().selectItems(['bar'])
+  await showGizmos()
+  await drag(find('[data-handle="n"]'), [[0, 15]], { ctrlKey: true })
+  const placeAt = (frame: number) => gizmoTransformsAt([itemOf('bar')], frame).get('bar')
+  expect(placeAt(0)).toMatchObject({ y: 15, height: 90 })
+  expect(placeAt(20)).toMatchObject({ y: 0, height: 120 })
+})
+
 it.each([
   ['', false, { left: 0.1 }],
   [' flipped', true, { right: 0.1 }],

@@ -4,7 +4,7 @@ import { fittedTransform } from '@/animation/values/fitted-transform'
 import { worldToLocalTransform, worldTransformOf } from '@/animation/values/parents'
 import type { Point } from '@/base/geometry'
 import { toThousandths } from '@/base/rounding'
-import type { ItemKeyframes, ItemTransform, TimelineItem, VectorProperty } from '@/document/records'
+import type { ItemKeyframes, ItemTransform, Keyframe, TimelineItem, VectorProperty } from '@/document/records'
 import { autoKeyframeOperation, planVectorAutoKeyframe } from '@/editing/keys/auto-keyframes'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { AutoKeyframeOperation } from '@/editing/records'
@@ -23,6 +23,8 @@ const DRAGGED_FIELDS: readonly DraggedField[] = [
   'anchorY',
   'rotation',
 ]
+const SIZES: ReadonlySet<string> = new Set(['width', 'height', 'scale'])
+const SHIFTED_BY_SIZE = ['x', 'y', 'anchorX', 'anchorY'] as const
 /** Less has not moved. */
 const SAME_PLACE = 1e-6
 
@@ -126,7 +128,42 @@ export function splitTransformCommit({
     if (operation) autoOps.push(operation)
     else transformProps[field] = value
   }
-  return { autoOps, transformProps }
+  if (!autoOps.some(({ property }) => SIZES.has(property))) return { autoOps, transformProps }
+  const { kept, shifts } = shiftWithSize({ item, itemKeyframes, currentFrame, base, transformProps })
+  return { autoOps: [...autoOps, ...shifts], transformProps: kept }
+}
+
+/** A box that has other sizes at other times stays where it is then: what moved with the dragged edge is keyed like them. */
+function shiftWithSize({
+  item,
+  itemKeyframes,
+  currentFrame,
+  base,
+  transformProps,
+}: {
+  item: TimelineItem
+  itemKeyframes: ItemKeyframes | undefined
+  currentFrame: number
+  base: ItemTransform
+  transformProps: DraggedValues
+}): { kept: DraggedValues; shifts: AutoKeyframeOperation[] } {
+  const here = currentFrame - item.from
+  const lanes = [...(itemKeyframes?.properties ?? []), ...(itemKeyframes?.vectorProperties ?? [])]
+  const sizeKeys = lanes.flatMap(({ property, keyframes }) => (SIZES.has(property) ? [...keyframes] : []))
+  if (sizeKeys.every(({ frame }) => frame === here)) return { kept: transformProps, shifts: [] }
+  const timings = new Map<number, Pick<Keyframe, 'easing' | 'easingConfig'>>([[here, { easing: 'linear' }]])
+  for (const { frame, easing, easingConfig } of sizeKeys) timings.set(frame, { easing, easingConfig })
+  const kept = { ...transformProps }
+  const shifts = SHIFTED_BY_SIZE.flatMap((property) => {
+    const shifted = kept[property]
+    if (shifted === undefined) return []
+    delete kept[property]
+    return Array.from(timings, ([frame, timing]) => {
+      const value = frame === here ? shifted : (base[property] ?? 0)
+      return { type: 'add' as const, itemId: item.id, property, frame, value, ...timing }
+    })
+  })
+  return { kept, shifts }
 }
 
 function hasVectorKeys(keyframes: ItemKeyframes | undefined, property: VectorProperty): boolean {

@@ -83,6 +83,16 @@ export function resolveGraphicValues(
   return graphicValuesSchema.parse(Object.fromEntries(resolved))
 }
 
+/** Those of the values that their controls take. */
+export function fittingGraphicValues(
+  controls: readonly GraphicControl[],
+  values: GraphicValues,
+): GraphicValues {
+  const fits = ([id, value]: [string, unknown]) =>
+    controls.some((control) => control.id === id && fitsControl(control, value))
+  return Object.fromEntries(Object.entries(values).filter(fits))
+}
+
 function fitsControl(control: GraphicControl, value: unknown): boolean {
   switch (control.kind) {
     case 'text':

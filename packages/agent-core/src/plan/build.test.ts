@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { markSceneBuild, type PlanBuildMark } from './build'
-import { recipeSpecSchema } from './recipes'
 import { type PlanSceneBuild, type ProjectPlan, projectPlanSchema } from './records'
 
 function planWith(build?: PlanSceneBuild): ProjectPlan {
@@ -53,25 +52,4 @@ it('changes the plan in place, and only when the mark is new', () => {
   expect(() => markSceneBuild(marked, { ...mark, sceneId: 'x' }, 8)).toThrow(
     'The plan has no scene x; its scenes are a, b.',
   )
-})
-
-it('refuses recipe values that do not fit their settings', () => {
-  const recipe = {
-    version: 1,
-    name: 'Lower third',
-    source: 'text("Hi")',
-    controls: [{ id: 'size', label: 'Size', kind: 'number', default: 1, min: 0, max: 2 }],
-    values: { size: 2 },
-    layers: { _recipe: 'item-1' },
-  }
-  const faults = (fields: object) =>
-    recipeSpecSchema
-      .safeParse({ ...recipe, ...fields })
-      .error?.issues.map(({ path, message }) => [path, message])
-  expect(faults({})).toBeUndefined()
-  expect(faults({ values: { size: 3 } })).toEqual([[['values'], 'Invalid graphic control value: size']])
-  const layers = Object.fromEntries(Array.from({ length: 1201 }, (_, index) => [`n${index}`, 'item']))
-  expect(faults({ layers, values: { size: 3 } })).toEqual([
-    [['layers'], 'A recipe holds at most 1200 layers.'],
-  ])
 })

@@ -1,4 +1,5 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import type { SurfaceLook } from '@/assets/records'
 import { firstOf } from '@/base/known-entries'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -53,7 +54,7 @@ function ModelFileRows({ item, mediaId }: { item: ModelItem; mediaId: string }) 
   const summary = media?.model
   const textOf = (key: TextIn<'scene3d.model'>) => translate(`scene3d.model.${key}`)
   if (!media || !summary) return <p className="quobrix-effects-empty">{textOf('missing')}</p>
-  const { materials, morphTargets, animations, triangles } = summary
+  const { materials, surfaces, morphTargets, animations, triangles } = summary
   const { clip, loop = 'loop', pivot = 'bounds-center' } = item.model ?? {}
   const set = (settings: ModelSettings) => setModelSettings(item.id, settings, summary)
   const morphs = morphTargets.flatMap(({ mesh, targets }) => targets.map((target) => ({ mesh, target })))
@@ -65,11 +66,12 @@ function ModelFileRows({ item, mediaId }: { item: ModelItem; mediaId: string }) 
         options={PIVOTS.map((value) => [value, textOf(`pivots.${value}`)])}
         onChange={(next: NonNullable<ModelOptions['pivot']>) => set({ pivot: next })}
       />
-      {materials.map((name) => (
+      {materials.map((name, index) => (
         <MaterialRows
           key={name}
           item={item}
           name={name}
+          own={surfaces?.[index]}
           onReset={() => set({ materials: { [name]: null } })}
         />
       ))}
@@ -112,11 +114,13 @@ function ModelFileRows({ item, mediaId }: { item: ModelItem; mediaId: string }) 
 interface MaterialRowsProps {
   item: ModelItem
   name: string
+  /** Of the file. */
+  own: SurfaceLook | undefined
   onReset(): void
 }
 
 /** Changes on top of a material of the file. */
-function MaterialRows({ item, name, onReset }: MaterialRowsProps) {
+function MaterialRows({ item, name, own, onReset }: MaterialRowsProps) {
   const translate = useTranslate()
   const surface = item.model?.materials?.[name]
   const lanes = useStore(KeyframesStore, (state) => state.keyframesByItemId.get(item.id)?.properties)
@@ -133,7 +137,7 @@ function MaterialRows({ item, name, onReset }: MaterialRowsProps) {
       <PlainColorRow
         items={[item]}
         label={translate('scene3d.model.baseColor')}
-        color={surface?.color ?? '#ffffff'}
+        color={surface?.color ?? own?.color ?? '#ffffff'}
         command="SET_MODEL"
         onReset={surface && onReset}
         patchOf={(model, color) => patchSurface({ color })(model)}
@@ -155,8 +159,7 @@ function MaterialRows({ item, name, onReset }: MaterialRowsProps) {
             />
           )
         }
-        // Unset, the file's own value counts in full.
-        const value = surface?.[field] ?? 1
+        const value = surface?.[field] ?? own?.[field] ?? 1
         return (
           <PlainNumberRow
             key={field}

@@ -8,6 +8,7 @@ import { PropertySection } from '../property-rows'
 /** Layers have these among their other placement rows. */
 const PLACE = ['x', 'y']
 const DEEP = ['z', 'rotationX', 'rotationY']
+const BODY = ['width', 'height', 'depth', 'opacity']
 const TURNS = ['orientationX', 'orientationY', 'orientationZ']
 
 export function Transform3DSection({ items }: { items: readonly TimelineItem[] }) {
@@ -20,7 +21,7 @@ export function Transform3DSection({ items }: { items: readonly TimelineItem[] }
     ...(every(is3DByType) ? ['rotation'] : []),
     ...TURNS,
     ...(every(({ type }) => type !== 'camera' && type !== 'light') ? ['anchorZ'] : []),
-    ...(every(({ type }) => type === 'model') ? ['depth'] : []),
+    ...(every(({ type }) => type === 'model') ? BODY : []),
   ]
   return (
     <PropertySection title={translate('editor.transform3dSection.title')}>
