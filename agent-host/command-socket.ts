@@ -6,6 +6,7 @@ import { PassThrough } from 'node:stream'
 import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { createCommandMcpServer, StdioServerTransport } from '@quobrix/agent-core/commands/mcp-server'
 import { runCommandLine } from '@quobrix/agent-core/commands/run'
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { AttachRecord } from '@quobrix/desktop-bridge/command-line'
 import { sameToken } from '@/headless/lib/same-token'
 import { answerCommand, requestLine } from '../cli/socket'
@@ -90,7 +91,7 @@ async function run(
   try {
     return await runCommandLine(argv, commands)
   } catch (error) {
-    return { exit: 1, text: error instanceof Error ? error.message : String(error) }
+    return { exit: 1, text: messageOf(error) }
   }
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { printJson } from '@quobrix/agent-core/wording/print-json'
 import { CliError } from '@/headless/lib/cli-error'
 import { failureOutput, resolveCommand } from '@/headless/lib/engine-cli'
@@ -15,7 +16,7 @@ export function failedCommand(argv: readonly string[], error: unknown): CommandL
   if (words) return { exit: exitCode, text: printJson(body) }
   return {
     exit: error instanceof CliError ? exitCode : 1,
-    text: error instanceof Error ? error.message : String(error),
+    text: messageOf(error),
   }
 }
 

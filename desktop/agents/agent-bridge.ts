@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process'
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type {
   AgentHostEvent,
@@ -157,7 +158,7 @@ export function startAgentHost(
           const roots = kind === 'open-workspace' ? await broker.agentWorkspace(scope) : undefined
           send(from, { kind: 'answer', id, roots })
         } catch (error) {
-          const failure = error instanceof Error ? error.message : String(error)
+          const failure = messageOf(error)
           send(from, { kind: 'answer', id, failure })
         }
       }

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { UpdateState } from '@quobrix/desktop-bridge/updates'
 import { newReason } from '@/base/text-error'
@@ -39,7 +40,7 @@ const UNKNOWN: UpdateFailure = {
 
 /** What the person reads of a failure, instead of its own words. */
 export function classifyUpdateError(failure: unknown): UpdateFailure {
-  const text = failure instanceof Error ? failure.message : String(failure)
+  const text = messageOf(failure)
   const found = CLASSES.find(({ words }) => words.test(text))
   if (!found) return UNKNOWN
   const { words: _, ...known } = found

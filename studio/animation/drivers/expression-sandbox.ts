@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import bootModule from './expression-boot.js?raw'
 import {
   type MachineAnswer,
@@ -96,6 +97,6 @@ function crossing(answer: () => unknown): ScriptValue {
     const value = answer()
     return typeof value === 'number' ? value : (JSON.stringify(value) ?? 'null')
   } catch (error) {
-    return `!${error instanceof Error ? error.message : String(error)}`
+    return `!${messageOf(error)}`
   }
 }

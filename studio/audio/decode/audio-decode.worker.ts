@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
@@ -30,7 +31,7 @@ async function answer(request: Exclude<DecodeRequest, { type: 'cancel' }>): Prom
     const mediaId = 'mediaId' in request ? request.mediaId : undefined
     const isAbort = isAbortError(error)
     if (!isAbort) log.warn('Audio decode worker failed', { mediaId, type, error })
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     post({ type: 'error', requestId, error: message, isAbort })
   } finally {
     cancelled.delete(requestId)

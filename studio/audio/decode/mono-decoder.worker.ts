@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { workerScope } from '@/base/worker-scope'
 import { decodeMonoChunks, type MonoChunk, type SoundRange } from './mono-samples'
 
@@ -42,7 +43,7 @@ async function decode(file: Blob | undefined, range?: SoundRange): Promise<void>
   } catch (error) {
     workerScope.postMessage({
       type: 'error',
-      message: error instanceof Error ? error.message : String(error),
+      message: messageOf(error),
     })
   }
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { isFatal } from '@/base/failures'
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
@@ -183,8 +184,4 @@ async function withSoundTrack(
     if (segment.type === 'audio' || (await pool.hasSoundTrack(segment))) sounding.push(segment)
   }
   return sounding
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { workerScope } from '@/base/worker-scope'
 import type { MusicRequest } from '../records'
 import { runMusicRequest } from './run-music-request'
@@ -9,6 +10,6 @@ workerScope.addEventListener('message', ({ data }: MessageEvent<MusicRequest & {
     const buffers = new Set(transfer.map(({ buffer }) => buffer as ArrayBuffer))
     workerScope.postMessage({ ok: true, result }, [...buffers])
   } catch (error) {
-    workerScope.postMessage({ ok: false, message: error instanceof Error ? error.message : String(error) })
+    workerScope.postMessage({ ok: false, message: messageOf(error) })
   }
 })

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger, type TimedEvent } from '@/base/logger'
 import { mapTuple } from '@/base/map-tuple'
@@ -298,7 +299,7 @@ async function renewCover(request: SaveRequest, written: Project, event: TimedEv
     if (isWanted()) isCoverBehind = false
     event.success({ updatedAt, thumbnailId })
   } catch (error) {
-    event.success({ updatedAt, thumbnailError: error instanceof Error ? error.message : String(error) })
+    event.success({ updatedAt, thumbnailError: messageOf(error) })
   }
 }
 

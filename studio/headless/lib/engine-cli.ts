@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { inCommandWords } from '@quobrix/agent-core/commands/command-rows'
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { nearest, tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
 import type { Project } from '@/document/records'
@@ -187,7 +188,7 @@ function sourceRangeOption(raw: string, key: string): { startSeconds: number; en
 /** What a failed command prints and exits with. */
 export function failureOutput(command: string, error: unknown): { exitCode: number; body: object } {
   const code = error instanceof CliError && isFailureCode(error.code) ? error.code : 'engine_failed'
-  const message = inCommandWords(error instanceof Error ? error.message : String(error))
+  const message = inCommandWords(messageOf(error))
   const details = error instanceof CliError ? error.details : undefined
   return {
     exitCode: EXIT_CODES[code],
@@ -417,7 +418,7 @@ const TOO_DEEP = 'The project is nested too deeply to be read. Take an earlier c
 
 /** What was thrown inside the page, without what the automation library puts around it. */
 export function engineMessage(error: unknown): string {
-  const text = error instanceof Error ? error.message : String(error)
+  const text = messageOf(error)
   if (error instanceof RangeError && text.includes('call stack')) return TOO_DEEP
   return text
     .replace(/^page\.evaluate: (?:\w*Error: )?/, '')

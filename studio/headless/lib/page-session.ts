@@ -3,6 +3,7 @@ import { readlink } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { Browser as LaunchedBrowser } from 'playwright-core'
 import type { Browser, BrowserContext, KillableProcess, Page } from '../records'
 import { closeBrowser } from './browser-close'
@@ -271,6 +272,6 @@ function launchFailure(error: unknown): string {
   if (process.env.CODEX_SANDBOX === 'seatbelt') return CODEX_SANDBOX_REFUSAL
   const chosen = process.env.QUOBRIX_CHROME
   const binary = chosen ? ` (QUOBRIX_CHROME=${chosen})` : ''
-  const reason = (error instanceof Error ? error.message : String(error)).split('\n')[0]
+  const reason = messageOf(error).split('\n')[0]
   return `Chrome did not start for the headless engine${binary}: install Google Chrome, or set QUOBRIX_CHROME to a Chromium executable. ${reason}`
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { ToolCallError } from '@/executor/core/errors'
 import type { EngineRefusal } from '../records'
 
@@ -7,7 +8,7 @@ export async function answerRefusals<Answer>(work: () => Promise<Answer>): Promi
     return await work()
   } catch (error) {
     const issues = error instanceof ToolCallError ? error.data?.errors : undefined
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     return { ok: false, code: 'script_failed', message, ...(issues && { issues }) }
   }
 }

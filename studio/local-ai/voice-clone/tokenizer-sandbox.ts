@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { decodeBase64 } from '@/base/base64'
 import { workerScope } from '@/base/worker-scope'
 import { loadSentencePiece } from './sentencepiece'
@@ -29,7 +30,7 @@ workerScope.addEventListener('message', ({ data, source, origin }: MessageEvent<
   try {
     respond({ ok: true, data: answer(data) })
   } catch (error) {
-    respond({ ok: false, error: error instanceof Error ? error.message : String(error) })
+    respond({ ok: false, error: messageOf(error) })
   }
 })
 

@@ -1,4 +1,5 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { decodeFullAudio, decodeFullAudioIncremental, StreamDecoder } from './codec-decode'
 import { type GenerationOptions, generateAudioFrames, warmUpFrames } from './frame-generation'
 import type {
@@ -164,7 +165,7 @@ async function decodeWithinMemory(
   try {
     return await decodeFullAudio(models, frames)
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     if (!models.codecStream || !/alloc/i.test(message)) throw error
     models.log(`Full codec decode failed, falling back to incremental decode: ${message}`)
     return decodeFullAudioIncremental(models, frames)

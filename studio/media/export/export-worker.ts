@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { isAbortError, MAIN_THREAD_REFUSAL, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
@@ -149,7 +150,7 @@ function postExportFailure(request: RenderRequest, signal: AbortSignal, failure:
     answer(request, { type: 'cancelled' })
     return
   }
-  const message = failure instanceof Error ? failure.message : String(failure)
+  const message = messageOf(failure)
   const { requestId } = request
   log.error('Export worker failed', { requestId, error: message, stack: (failure as Error)?.stack })
   const needsPage = failure instanceof ReferenceError && PAGE_OBJECT.test(message)

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { GraphicFrame, GraphicFrameRequest } from '../records'
 import { createPlaybackGuess } from './frames-ahead'
 import {
@@ -33,7 +34,7 @@ export function serveGraphicFrames(port: MessagePort, signal: AbortSignal): void
       const frame = await whileShown(() => sourceOf(request).frame(request), signal)
       port.postMessage({ id, frame } satisfies Answer, [frame.image])
     } catch (error) {
-      port.postMessage({ id, error: error instanceof Error ? error.message : String(error) } satisfies Answer)
+      port.postMessage({ id, error: messageOf(error) } satisfies Answer)
     }
   }
   signal.addEventListener('abort', () => {

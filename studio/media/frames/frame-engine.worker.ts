@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { workerScope } from '@/base/worker-scope'
 import type { EngineAnswer, EngineLaneRequest, EngineRequest } from './decode-messages'
 import { TIMESTAMP_SLACK } from './sample-stream'
@@ -99,7 +100,7 @@ async function playLane(name: string, lane: Lane): Promise<void> {
     post({
       type: 'unsupported',
       src: lane.src,
-      reason: error instanceof Error ? error.message : String(error),
+      reason: messageOf(error),
     })
   } finally {
     lane.isRunning = false

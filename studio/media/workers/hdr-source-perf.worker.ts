@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { context2D } from '@/base/canvas-pool'
 import { workerScope } from '@/base/worker-scope'
 import { drawHdrSource } from '@/effects/hdr-source'
@@ -22,7 +23,7 @@ workerScope.addEventListener('message', async ({ data }: MessageEvent<ProbeReque
   try {
     workerScope.postMessage({ ok: true, result: await measureHdrSourceDraw(data) })
   } catch (error) {
-    workerScope.postMessage({ ok: false, error: error instanceof Error ? error.message : String(error) })
+    workerScope.postMessage({ ok: false, error: messageOf(error) })
   }
 })
 

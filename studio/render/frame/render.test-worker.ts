@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { workerScope } from '@/base/worker-scope'
 import type { ExportComposition } from '@/media/records'
 import { openTestRenderer } from './renderer-fixture'
@@ -10,6 +11,6 @@ workerScope.addEventListener('message', async ({ data }) => {
     workerScope.postMessage(await pixelsAt(0, [composition.width / 2, composition.height / 2]))
     orchestrator.dispose()
   } catch (error) {
-    workerScope.postMessage(error instanceof Error ? error.message : String(error))
+    workerScope.postMessage(messageOf(error))
   }
 })

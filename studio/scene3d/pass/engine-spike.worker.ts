@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { workerScope } from '@/base/worker-scope'
 import { type EngineSpikeOptions, runEngineSpike } from './engine-spike'
 
@@ -5,6 +6,6 @@ workerScope.addEventListener('message', async ({ data }: MessageEvent<EngineSpik
   try {
     workerScope.postMessage({ ok: true, result: await runEngineSpike(data) })
   } catch (error) {
-    workerScope.postMessage({ ok: false, error: error instanceof Error ? error.message : String(error) })
+    workerScope.postMessage({ ok: false, error: messageOf(error) })
   }
 })

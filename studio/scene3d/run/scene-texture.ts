@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { Scene3DAssetError } from '@/assets/bounded-reading'
 import { context2D } from '@/base/canvas-pool'
 import { LruCache } from '@/base/lru-cache'
@@ -36,7 +37,7 @@ function loadTextureCanvas(src: string): Promise<LoadedTexture> {
     setTimeout(() => {
       if (textures.get(src) === loading) textures.delete(src)
     }, RETRY_AFTER_MS)
-    return { canvas: null, reason: error instanceof Error ? error.message : String(error) }
+    return { canvas: null, reason: messageOf(error) }
   })
   textures.set(src, loading)
   return loading

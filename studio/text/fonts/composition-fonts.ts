@@ -1,4 +1,5 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translateOr } from '@/base/translate'
@@ -88,7 +89,7 @@ export async function registerCompositionFonts(
       return family === undefined ? [] : [{ itemId: used.item.id, family }]
     })
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     logger.warn('Font registration failed; rendering with fallback faces', { error: message })
     return []
   }

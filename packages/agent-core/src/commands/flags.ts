@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { messageOf } from '../message-of'
 import { nearest } from '../wording/issues'
 import type { CommandRecord } from './command-record'
 import { type CommandLineHost, isCommandInput, parseJsonArgument, UsageError } from './host'
@@ -177,7 +178,7 @@ async function readText(reference: string, host: FileReader): Promise<string> {
   try {
     return await host.readFile(reference.slice(1))
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
+    const reason = messageOf(error)
     throw new Error(`${reason}\nText that begins with "@" goes in --args, which takes it as it is.`, {
       cause: error,
     })

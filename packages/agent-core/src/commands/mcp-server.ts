@@ -10,6 +10,7 @@ import {
 } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { keyedRecord } from '../fields'
+import { messageOf } from '../message-of'
 import { CATALOG_VERSION } from '../tools/catalog-version'
 import { argumentsHelp, searchText } from './help'
 import { type CommandLineHost, type CommandLineResult, EXIT } from './host'
@@ -115,7 +116,7 @@ export function createCommandMcpServer(host: CommandLineHost, runFor: RunFor = (
         ),
       )
     } catch (error) {
-      return answer(error instanceof Error ? error.message : String(error), true)
+      return answer(messageOf(error), true)
     }
   })
   return server

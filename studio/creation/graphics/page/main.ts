@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import type { PageAnswer, PageFrameRequest, SessionInput } from '../page-messages'
 import { drawSceneFrame } from './draw-frame'
 import { PaintTimeoutError } from './element-capture'
@@ -17,7 +18,7 @@ async function serveScene(input: SessionInput, port: MessagePort): Promise<void>
   const fail = (error: unknown) =>
     answer({
       type: 'failed',
-      message: error instanceof Error ? error.message : String(error),
+      message: messageOf(error),
       isSceneFault: !(error instanceof PaintTimeoutError),
     })
   try {

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 export interface SceneErrors {
   /** Throws the first failure since the last call. */
   throwAny(): void
@@ -24,7 +25,7 @@ export function captureSceneErrors(): SceneErrors {
   )
   window.addEventListener('unhandledrejection', (event) => {
     const { reason } = event
-    record(event, reason instanceof Error ? reason.message : String(reason))
+    record(event, messageOf(reason))
   })
   document.addEventListener(
     'webglcontextlost',

@@ -1,3 +1,4 @@
+import { messageOf } from '@quobrix/agent-core/message-of'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ApiError } from '@/base/hosted-api'
@@ -71,7 +72,7 @@ export function transcriptionServiceApproval(
 }
 
 export function transcriptionFailure(error: unknown): ToolCallError {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   const reason = cutText(message, LONGEST_REASON).replace(/\.*$/, '.')
   const isFinal = error instanceof ApiError && NON_RETRYABLE_SERVICE_CODES.has(error.body.code ?? '')
   const advice = isFinal
