@@ -113,7 +113,7 @@ export class WaitingCards {
     return true
   }
 
-  /** Null dismisses the question. What it throws is the sentence for the person. */
+  /** Null dismisses the question. Throws when the answers do not fit its card. */
   answer(key: string, values: AgentAnswers | null): boolean {
     const open = this.question
     if (!open || toolEntryId(open.call) !== key) return false

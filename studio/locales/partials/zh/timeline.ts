@@ -364,10 +364,10 @@ export default {
       marker: '标记 {{number}}',
     },
     clear: {
-      menu: '清空时间轴…',
-      title: '要清空时间轴吗？',
+      menu: '清空时间线…',
+      title: '要清空时间线吗？',
       description: '所有片段、轨道和标记都会消失，计划和媒体库的文件夹也一并清除。此操作无法撤销。',
-      action: '清空时间轴',
+      action: '清空时间线',
     },
     clips: '片段',
     clipboard: {

@@ -139,7 +139,7 @@ export default {
     ruleKnown: '„{{name}}“ hat diese Regel schon.',
     blueprintName: 'Gib der Vorlage einen Namen mit höchstens 80 Zeichen.',
     blueprintText: 'Sag in höchstens 200 Zeichen, wofür die Vorlage ist.',
-    blueprintNothing: 'Es gibt noch nichts aufzuheben: Dieses Projekt hat weder Plan noch Auftrag.',
+    blueprintNothing: 'Es gibt noch nichts aufzuheben: Dieses Projekt hat weder Plan noch Anfrage.',
     needsSpeech: 'Wähle eine Video- oder Tondatei, in der gesprochen wird.',
     noFootage: 'Auf der Timeline ist nichts zum Anhören.',
     desktopAgents: 'Agenten arbeiten in der Desktop-App von Quobrix Studio.',
