@@ -28,9 +28,12 @@ test('a video becomes a series, and a topic its next episode', async () => {
   await page.getByRole('link', { name: 'Projects', exact: true }).click()
   await page.getByRole('link', { name: 'Series' }).click()
   const row = page.getByRole('row', { name: 'How things hum' })
+  const episodesAndDrafts = async () => (await row.getByRole('cell').allTextContents()).slice(0, 2)
+  // A video is no draft once it has its picture.
+  await expect.poll(episodesAndDrafts).toEqual(['2', '1'])
   await page.reload()
   await row.hover()
-  expect(await row.getByRole('cell').first().textContent()).toBe('2')
+  expect(await episodesAndDrafts()).toEqual(['2', '1'])
   await row.getByRole('button', { name: 'Actions for How things hum' }).click()
   await page.getByRole('menuitem', { name: 'Delete series' }).click()
   await page.getByText('Its 2 episodes stay in Projects as ordinary videos.').waitFor()

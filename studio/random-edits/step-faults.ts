@@ -55,11 +55,16 @@ export function findStepFaults({ named }: Edit, before: EditorSnapshot, after: E
 function coversOf({ items, keyframes }: EditorSnapshot): Map<string, ShotCover> {
   const covers = new Map<string, ShotCover>()
   const shots = items.filter(({ trackId, type }) => trackId === 'V1' && type !== 'text')
+  const filmed = new Set(shots.map(({ linkedGroupId }) => linkedGroupId))
+  const heard = items.filter(({ type, linkedGroupId }) => type === 'audio' && !filmed.has(linkedGroupId))
+  const heardAlone = new Set(heard.flatMap(({ linkedGroupId }) => linkedGroupId ?? []))
   const layers = items
     .filter(
       ({ type, trackId }) =>
         type !== 'audio' && type !== 'video' && trackId !== 'V1' && !isTrackLocked(trackId),
     )
+    // Subtitles of which the picture is gone go with the sound, on under whichever shot.
+    .filter(({ linkedGroupId }) => !linkedGroupId || !heardAlone.has(linkedGroupId))
     .map((layer) => ({ layer, stretches: stretchesOf(layer, keyframes) }))
   for (const shot of shots) {
     const cover: ShotCover = covers.get(originOf(shot)) ?? { own: [], layers: new Map() }

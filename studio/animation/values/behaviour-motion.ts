@@ -1,6 +1,6 @@
 import { clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
-import { lastOf } from '@/base/known-entries'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { layerAge } from '@/document/core/later-starts'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import type { DrivenValue, EvaluationSession } from '../records'
@@ -98,17 +98,16 @@ function moveByBehaviour(
   }
 }
 
-/** Without a start of its own it swings from the first frame of the layer, cut off or not. */
+/** Without a start of its own its waves count from the first frame of the layer, cut off or not. */
 function oscillate(
   behaviour: Kind<'oscillate'>,
   value: DrivenValue,
   frame: number,
   { item, fps }: BehaviourContext,
 ): DrivenValue {
-  const { amplitude, frequency, phase, decay, start, end = Number.POSITIVE_INFINITY } = behaviour
-  const age = item.ageAtStart ?? 0
-  if (frame < (start ?? Math.min(0, -age)) || frame > end) return value
-  const seconds = (frame - (start ?? -age)) / fps
+  const { amplitude, frequency, phase, decay, start, end } = behaviour
+  if ((start !== undefined && frame < start) || (end !== undefined && frame > end)) return value
+  const seconds = (frame - (start ?? -(item.ageAtStart ?? 0))) / fps
   const fading = Math.exp(-decay * Math.max(0, seconds))
   const swing = waveAt(behaviour.wave, frequency * seconds + phase / 360) * fading
   return mapAxes(value, (component, axis) => component + axisAmount(amplitude, axis) * swing)
@@ -212,8 +211,7 @@ function followBySpring(
   context: BehaviourContext,
 ): DrivenValue {
   const { item, session, springs, fps, globalFrame } = context
-  const age = Math.max(0, item.ageAtStart ?? 0)
-  const first = item.from - age
+  const first = item.from - (item.ageAtStart ?? 0)
   const property = behaviour.sourceProperty ?? behaviour.targetProperty
   const targetAt = (elapsed: number) => {
     const target = context.resolveProperty(behaviour.sourceItemId, property, first + elapsed)
@@ -233,7 +231,14 @@ function followBySpring(
   const states = stored ?? [{ value: context.preBehaviourValueAt(first), velocity: 0 }]
   const known = states.length
   const frame = globalFrame - first
-  const wholeFrame = Math.max(0, Math.floor(frame))
+  if (frame < 0) {
+    // Drawn out before its first frame, it keeps until then the distance that it begins with.
+    const [now, later] = [targetAt(frame), targetAt(0)]
+    if (now === null || later === null) return value
+    const start = firstOf(states).value
+    return mapAxes(start, (own, axis) => own + axisAmount(now, axis) - axisAmount(later, axis))
+  }
+  const wholeFrame = Math.floor(frame)
   while (states.length <= wholeFrame) {
     const next = stepTo(lastOf(states), states.length, 1)
     if (!next) return value

@@ -1,5 +1,5 @@
 import { joinPieces } from '@/document/core/clip-pieces'
-import { pieceRuns } from '@/document/core/piece-runs'
+import { type PieceRun, pieceRuns, runLookup } from '@/document/core/piece-runs'
 import type { TimelineItem } from '@/document/records'
 import { isContinuousSound } from './crossings'
 
@@ -12,16 +12,22 @@ export interface FadeRun {
 
 /** By piece. A fade that is no longer than its piece needs none. */
 export function fadeRuns(items: readonly TimelineItem[], fps: number): Map<string, FadeRun> {
-  const reachesOver = ({ audioFadeIn = 0, audioFadeOut = 0, durationInFrames }: TimelineItem) =>
-    Math.max(audioFadeIn, audioFadeOut) * fps > durationInFrames
-  if (!items.some(reachesOver)) return new Map()
-  const goesOn = (left: TimelineItem, right: TimelineItem) =>
-    !left.audioFadeOut && !right.audioFadeIn && isContinuousSound(left, right, fps)
   return new Map(
-    pieceRuns(items, goesOn).flatMap((run) => {
-      if (!run.some(reachesOver)) return []
+    runsUnderFades(items, fps).flatMap((run) => {
       const clip = joinPieces(run)
       return run.map((piece) => [piece.id, { clip, offset: piece.from - clip.from }])
     }),
   )
+}
+
+/** The pieces over whose cuts a fade of the sound reaches. */
+export const soundRunOf = runLookup(runsUnderFades)
+
+function runsUnderFades(items: readonly TimelineItem[], fps: number): PieceRun[] {
+  const reachesOver = ({ audioFadeIn = 0, audioFadeOut = 0, durationInFrames }: TimelineItem) =>
+    Math.max(audioFadeIn, audioFadeOut) * fps > durationInFrames
+  if (!items.some(reachesOver)) return []
+  const goesOn = (left: TimelineItem, right: TimelineItem) =>
+    !left.audioFadeOut && !right.audioFadeIn && isContinuousSound(left, right, fps)
+  return pieceRuns(items, goesOn).filter((run) => run.some(reachesOver))
 }

@@ -178,6 +178,8 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
         from,
         durationInFrames,
         hidden: true,
+        // It lies away from its sound.
+        linkedGroupId: undefined,
         ...(passed > 0 && { ageAtStart: (item.ageAtStart ?? 0) + passed }),
         ...(hasOwnSound(item, shownItems) && { embeddedAudioMuted: true }),
       })

@@ -30,22 +30,29 @@ export function pieceRuns(
   })
 }
 
-const shownRuns = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, PieceRun>>()
-
-/** The pieces with which this one looks as if the layer had not been cut; a fade at a cut parts them. */
-export function shownRunOf(
-  { id }: Pick<TimelineItem, 'id'>,
+type RunLookup = (
+  piece: Pick<TimelineItem, 'id'>,
   items: readonly TimelineItem[],
   fps: number,
-): PieceRun | undefined {
-  let runs = shownRuns.get(items)
-  if (!runs) {
-    const found = pieceRuns(items, (left, right) => looksOn(left, right, fps))
-    runs = new Map(found.flatMap((run) => run.map((piece) => [piece.id, run])))
-    shownRuns.set(items, runs)
+) => PieceRun | undefined
+
+/** The run that a piece is part of. All are found at once, after an edit. */
+export function runLookup(findRuns: (items: readonly TimelineItem[], fps: number) => PieceRun[]): RunLookup {
+  const known = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, PieceRun>>()
+  return ({ id }, items, fps) => {
+    let runs = known.get(items)
+    if (!runs) {
+      runs = new Map(findRuns(items, fps).flatMap((run) => run.map((piece) => [piece.id, run])))
+      known.set(items, runs)
+    }
+    return runs.get(id)
   }
-  return runs.get(id)
 }
+
+/** The pieces with which this one looks as if the layer had not been cut; a fade at a cut parts them. */
+export const shownRunOf = runLookup((items, fps) =>
+  pieceRuns(items, (left, right) => looksOn(left, right, fps)),
+)
 
 function looksOn(left: TimelineItem, right: TimelineItem, fps: number): boolean {
   if (left.fadeOut || right.fadeIn || !left.hidden !== !right.hidden) return false

@@ -228,6 +228,22 @@ describe('a save', () => {
     await catchUpCover('p')
     expect(draw).toHaveBeenCalledTimes(2)
   })
+
+  it('gets the picture that was taken as it was left, though another film opens and its save ends later', async () => {
+    await open(projectRecord(timeline))
+    updateItem('a', { label: 'First edit' })
+    const saving = saveTimeline('p', { skipThumbnail: true })
+    let take = (_: Blob) => {}
+    documentPorts.drawCover = () => new Promise((resolve) => (take = resolve))
+    const covered = catchUpCover('p')
+    await saving
+    await open(projectRecord(timeline, { id: 'next' }))
+    take(new Blob(['picture']))
+    await covered
+    expect(stored().thumbnailId).toBe('project:p:cover')
+    expect(stored().timeline?.items[0]?.label).toBe('First edit')
+    expect(stored('next').thumbnailId).toBeUndefined()
+  })
 })
 
 describe('a load', () => {

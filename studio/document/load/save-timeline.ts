@@ -201,10 +201,11 @@ export function abortCovers(): void {
   isCoverBehind = false
 }
 
-/** Draws the cover where saves have left it as it was, or where there is none yet. */
+/** Draws the cover where the film has changed since, or has none yet. The picture on the screen is taken at once. */
 export async function catchUpCover(projectId: string): Promise<void> {
   const written = knownRecord(projectId)
-  if (!written || !isLoaded(projectId) || (written.thumbnailId && !isCoverBehind)) return
+  const isBehind = isCoverBehind || useTimelineStore.getState().isDirty
+  if (!written || !isLoaded(projectId) || (written.thumbnailId && !isBehind)) return
   await renewCover(prepareTimelineSave(projectId, {}), written, log.startEvent('catchUpCover'))
 }
 
@@ -273,30 +274,31 @@ async function saveRequest(prepared: SaveRequest): Promise<void> {
 /** Beside the saves, so that no picture keeps one waiting. A failing cover never fails the save. */
 async function renewCover(request: SaveRequest, written: Project, event: TimedEvent): Promise<void> {
   const { project, document, scope, skipThumbnail } = request
-  cover.abort()
-  cover = new AbortController()
-  isCoverBehind = true
-  const signal = AbortSignal.any([cover.signal, scope.signal, AbortSignal.timeout(LONGEST_COVER_MS)])
-  const isWanted = () => !signal.aborted && !documentPorts.isSessionClosing() && isCurrent(request)
   const { updatedAt } = written
-  if (skipThumbnail || document.rootTimeline.items.length === 0 || !isWanted()) {
+  const isInSession = () => !scope.signal.aborted && !documentPorts.isSessionClosing()
+  if (isCurrent(request)) isCoverBehind = true
+  if (skipThumbnail || document.rootTimeline.items.length === 0 || !isInSession() || !isCurrent(request)) {
     event.success({ updatedAt })
     return
   }
+  cover.abort()
+  cover = new AbortController()
+  const signal = AbortSignal.any([cover.signal, scope.signal, AbortSignal.timeout(LONGEST_COVER_MS)])
   try {
     const { width, height } = project.metadata
     const scale = Math.min(1, COVER_SIZE / Math.max(width, height))
     const size = mapTuple([width, height], (side) => Math.max(1, Math.round(side * scale)))
     const picture = await documentPorts.drawCover(document, ...size, signal)
-    if (!picture || !isWanted()) {
+    if (!picture || !isInSession()) {
       event.success({ updatedAt })
       return
     }
+    // It shows this film, whatever is open by now.
     const thumbnailId = await documentPorts.saveProjectCover(project.id, picture, scope)
-    if (isWanted() && written.thumbnailId !== thumbnailId) {
+    if (isInSession() && written.thumbnailId !== thumbnailId) {
       await patchStoredProject(project.id, { thumbnailId })
     }
-    if (isWanted()) isCoverBehind = false
+    if (isCurrent(request)) isCoverBehind = false
     event.success({ updatedAt, thumbnailId })
   } catch (error) {
     event.success({ updatedAt, thumbnailError: messageOf(error) })

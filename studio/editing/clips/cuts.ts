@@ -14,6 +14,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import { isTrackLocked } from '@/document/core/open-timeline'
 import { changeAgentAnimation } from '@/document/core/ownership'
 import { patchRecord } from '@/document/core/patch-record'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -171,6 +172,7 @@ function restLiesBehind(members: readonly TimelineItem[], frame: number): boolea
 function runSplitFollowUps(records: readonly SplitRecord[]): void {
   if (records.length === 0) return
   keepSoundSingle(records)
+  handSubtitlesOn(records)
   handKeyframesOn(records)
   handGroupStatesOn(records)
   handBondsOn(records)
@@ -199,6 +201,22 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
     return silent.length === 1 ? [firstOf(silent).id] : []
   })
   _updateItems(pieces.map((id) => [id, { embeddedAudioMuted: true }]))
+}
+
+/** Subtitles of a film that begin behind the cut, or end before it, stay whole and go with the piece under them. */
+function handSubtitlesOn(records: readonly SplitRecord[]): void {
+  const { items, _updateItems } = ItemsStore.getState()
+  const cutsOf = groupBy(records, ({ originalLinkedGroupId }) => originalLinkedGroupId)
+  const pieceIds = new Set(records.flatMap(({ result }) => [result.leftItem.id, result.rightItem.id]))
+  _updateItems(
+    items.flatMap((item) => {
+      const { id, type, trackId, linkedGroupId } = item
+      if (type !== 'subtitle' || !linkedGroupId || pieceIds.has(id) || isTrackLocked(trackId)) return []
+      const pieces = cutsOf.get(linkedGroupId)?.flatMap(({ result }) => [result.leftItem, result.rightItem])
+      const under = pieces?.find((piece) => piece.from < itemEnd(item) && item.from < itemEnd(piece))
+      return under ? [[id, { linkedGroupId: under.linkedGroupId }] as const] : []
+    }),
+  )
 }
 
 function handKeyframesOn(records: readonly SplitRecord[]): void {

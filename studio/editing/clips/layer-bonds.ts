@@ -45,7 +45,10 @@ export function handBondsOfRemoved(before: EditorSnapshot, { removed }: ItemChan
 /** Whatever names one of these layers names the nearest piece of it that is left. */
 export function handBondsToPiecesLeft(removed: readonly TimelineItem[]): void {
   const heirs = findHeirs(removed)
-  if (!heirs) return
+  if (heirs) handBondsToHeirs(removed, heirs)
+}
+
+export function handBondsToHeirs(removed: readonly TimelineItem[], heirs: IdLookup): void {
   const follow = (id: string) => heirs.get(id) ?? id
   const names = (script: string) => removed.some(({ id }) => script.includes(id))
   rebindLayers(follow)

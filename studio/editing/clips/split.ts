@@ -200,10 +200,12 @@ function joinKeyframes(first: TimelineItem, removed: readonly TimelineItem[]): v
 
 function cutRefusal(targets: readonly TimelineItem[], frame: number): Refusal | undefined {
   const { transitions } = TransitionsStore.getState()
-  const isInside = targets.length > 0 && targets.every((target) => runsAcross(target, frame))
+  // Subtitles may begin behind the cut, or end before it.
+  const cut = targets.filter((item, at) => at === 0 || item.type !== 'subtitle' || runsAcross(item, frame))
+  const isInside = cut.length > 0 && cut.every((item) => runsAcross(item, frame))
   if (!isInside) return { ok: false, reason: 'outside' }
-  if (targets.every(followsItsClip)) return { ok: false, reason: 'captions' }
-  const isInTransition = targets.some((target) => frameInTransition(frame - target.from, target, transitions))
+  if (cut.every(followsItsClip)) return { ok: false, reason: 'captions' }
+  const isInTransition = cut.some((item) => frameInTransition(frame - item.from, item, transitions))
   const refusal = isInTransition ? ({ ok: false, reason: 'in-transition' } as const) : undefined
-  return lockRefusal(idsOf(targets)) ?? refusal
+  return lockRefusal(idsOf(cut)) ?? refusal
 }

@@ -105,11 +105,18 @@ export function stretchLayer(itemId: string, frames: number, placeOf: (frame: nu
 function moveChangesInside(itemId: string, placeOf: (frame: number) => number): void {
   const { itemById, _updateItem } = ItemsStore.getState()
   const item = itemById.get(itemId)
-  const moved = <Change extends { frame: number; source?: unknown }>(changes: readonly Change[]): Change[] =>
+  const moved = <Change extends { frame: number; source?: unknown }>(
+    changes: readonly Change[],
+    earliest = Number.NEGATIVE_INFINITY,
+  ): Change[] =>
     changes
-      .map((change) => (change.source ? change : { ...change, frame: placeOf(change.frame) }))
+      .map((change) =>
+        change.source ? change : { ...change, frame: Math.max(earliest, placeOf(change.frame)) },
+      )
       .filter(({ frame }, at, all) => all[at + 1]?.frame !== frame)
-  if (item?.type === 'text' && item.textChanges) _updateItem(itemId, { textChanges: moved(item.textChanges) })
+  if (item?.type === 'text' && item.textChanges) {
+    _updateItem(itemId, { textChanges: moved(item.textChanges, 0) })
+  }
   if (item?.groupStates) {
     const { changes } = item.groupStates
     _updateItem(itemId, { groupStates: { ...item.groupStates, changes: moved(changes) } })

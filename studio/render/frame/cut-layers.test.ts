@@ -247,6 +247,12 @@ describe.each(CASES)('%s goes on', (_, fields, prepare) => {
     prepare()
     expectNoChange(edit, from)
   })
+
+  it.each(cutLater)('%s when its start was drawn out', (_, edit) => {
+    fill({ ...fields, ageAtStart: -20 })
+    prepare()
+    expectNoChange(edit)
+  })
 })
 
 const blinking = { textCaret: { style: 'bar', widthEm: 0.1, blinkSeconds: 0.7, holdSeconds: 2 } }

@@ -26,11 +26,12 @@ export function itemEvaluationFrame(
   if (!posterize) return frame
   const { frameRate, phase, anchorOffset } = posterize
   const framesAStep = fps / frameRate
-  // The pieces of a cut layer share its steps, and the first of them may begin before the cut.
-  const first = item.from - Math.max(0, item.ageAtStart ?? 0)
+  // The pieces of a cut layer share its steps, which may begin before the cut.
+  const first = item.from - (item.ageAtStart ?? 0)
   const anchor = first - anchorOffset
   const step = Math.floor((frame - anchor) / framesAStep + phase) - phase
-  return Math.max(first, anchor + Math.ceil(step * framesAStep))
+  const held = anchor + Math.ceil(step * framesAStep)
+  return frame < first ? held : Math.max(first, held)
 }
 
 export function activeTransitionsAtFrame(

@@ -183,7 +183,11 @@ export async function drawCover(
     inPoint: currentFrame,
     outPoint: currentFrame + 1,
   })
-  return renderStillImage({ composition, frame: 0, width, height, quality: COVER_QUALITY, signal })
+  const request = { composition, frame: 0, width, height, quality: COVER_QUALITY, signal }
+  const cover = await renderStillImage(request)
+  // Drawn while the film was left, it may lack media.
+  signal?.throwIfAborted()
+  return cover
 }
 
 function scaledSize({ width, height }: Size, scale: number): Size {

@@ -10,11 +10,12 @@ import {
 } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
 import { copyItems } from '@/document/core/item-copies'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { CaptionCue, TimelineItem } from '@/document/records'
-import { moveItem } from '@/editing/clips/move'
+import { duplicateItems, moveItem } from '@/editing/clips/move'
 import { joinItems, splitItem } from '@/editing/clips/split'
 import { trimItem } from '@/editing/clips/trim'
 import { addKeyframes } from '@/editing/keys/keyframe-commands'
@@ -159,6 +160,18 @@ describe('captions of a clip', () => {
     expect(captions()).toHaveLength(2)
     paste([ItemsStore.getState().itemById.get('clip')!, captionOf('clip')!], 600)
     expect(shown().at(-1)).toEqual([clipAt(600).id, 600, 240, ['w0 w1', 'w2 w3', 'w4 w5', 'w6 w7']])
+  })
+
+  it('cut out the copy of a layer that was copied with them, but without their clip', () => {
+    const matte = { trackMatte: { itemId: captions()[0]!.id, mode: 'alpha' } } as const
+    ItemsStore.getState()._addItem(makeClip('photo', 'V2', 0, 240, { type: 'image', ...matte } as ItemPatch))
+    const ids = ['photo', captions()[0]!.id]
+    const [copy] = duplicateItems(
+      ids,
+      ids.map((_, at) => ({ from: 300 * (at + 1), trackId: 'V1' })),
+    )
+    expect(captions()).toHaveLength(1)
+    expect(ItemsStore.getState().itemById.get(copy!.id)).toMatchObject(matte)
   })
 
   it('stay away from the pieces of a clip that lost them by hand', () => {

@@ -21,6 +21,8 @@ import type {
 } from '@/document/records'
 import { shiftCueTimes } from '@/document/values/cue-times'
 import { followsItsClip } from '@/editing/clips/cuts'
+import { idsOf } from '@/editing/clips/item-ids'
+import { handBondsToHeirs } from '@/editing/clips/layer-bonds'
 import { isSpeechClip, isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { type CaptionLook, drawnSpan, isCaptionLook } from './caption-looks'
 import { captionTrackFor } from './caption-tracks'
@@ -71,9 +73,14 @@ export function syncCaptionsWithClips(before: EditorSnapshot, changes: ItemChang
     items,
     tracks,
     changed: [...derived.values(), ...retimed.changed],
-    removedIds: [...dropped, ...retimed.removedIds],
+    removedIds: [...idsOf(dropped), ...retimed.removedIds],
     copies,
   })
+  const heirs = dropped.flatMap(({ id, source }) => {
+    const kept = captionOf.get(source.clipId)
+    return kept ? [[id, kept.id] as const] : []
+  })
+  if (heirs.length > 0) handBondsToHeirs(dropped, new Map(heirs))
   keepWithoutCaptions(before, changes, captionOf)
 }
 
@@ -82,7 +89,7 @@ function bindCaptions(
   items: readonly TimelineItem[],
   itemById: { get(id: string): TimelineItem | undefined },
   before: EditorSnapshot,
-): { captionOf: Map<string, TranscriptCaption>; dropped: string[] } {
+): { captionOf: Map<string, TranscriptCaption>; dropped: TranscriptCaption[] } {
   const earlier = new Set(before.items.filter(isTranscriptCaption).map(({ id }) => id))
   const captions = items.filter(isTranscriptCaption)
   const captionOf = new Map<string, TranscriptCaption>()
@@ -95,7 +102,7 @@ function bindCaptions(
   const isEarlier = ({ id }: TimelineItem) => earlier.has(id)
   const lost = captions.filter(isEarlier).filter((caption) => !claim(caption))
   const homeless = captions.filter((caption) => !isEarlier(caption)).filter((caption) => !claim(caption))
-  if (homeless.length === 0) return { captionOf, dropped: lost.map(({ id }) => id) }
+  if (homeless.length === 0) return { captionOf, dropped: lost }
 
   const earlierItems = new Set(before.items.map(({ id }) => id))
   for (const caption of homeless) {
@@ -111,7 +118,7 @@ function bindCaptions(
     if (clip) captionOf.set(clip.id, { ...caption, source: { ...source, clipId: clip.id } })
     else lost.push(caption)
   }
-  return { captionOf, dropped: lost.map(({ id }) => id) }
+  return { captionOf, dropped: lost }
 }
 
 /** New pieces and duplicates of captioned clips get captions of their own, with the same lines behind them. */

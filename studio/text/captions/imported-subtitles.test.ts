@@ -12,6 +12,10 @@ import { wireEdits } from '../../wire-edits'
 beforeAll(wireEdits)
 
 const film = () => ItemsStore.getState().itemById.get('film')!
+const joinFilm = () => {
+  const pieces = ItemsStore.getState().itemsByTrackId.get('V1')!
+  joinItems(pieces.map(({ id }) => id))
+}
 /** Each line with the frames of the timeline at which it shows. */
 const shownLines = () =>
   ItemsStore.getState().items.flatMap((item) =>
@@ -44,17 +48,37 @@ it.each<[name: string, edit: () => void, lines: string[]]>([
   ['turned round', () => reverseItems([film()], []), ['two 130-210', 'one 210-270']],
   ['cut', () => void splitItem('film', 200), ['one 130-190', 'two 190-200', 'two 200-270']],
   [
+    'cut before them and trimmed',
+    () => {
+      trimItem(splitItem('film', 110).rightItem!.id, 'start', 30)
+    },
+    ['one 140-190', 'two 190-270'],
+  ],
+  [
+    'cut behind them and trimmed',
+    () => {
+      splitItem('film', 280)
+      trimItem('film', 'end', -40)
+    },
+    ['one 130-190', 'two 190-240'],
+  ],
+  [
     'cut and joined',
     () => {
       splitItem('film', 200)
-      joinItems(
-        ItemsStore.getState()
-          .itemsByTrackId.get('V1')!
-          .map(({ id }) => id),
-      )
+      joinFilm()
       trimItem('film', 'end', -50)
     },
     ['one 130-190', 'two 190-200', 'two 200-250'],
+  ],
+  [
+    'joined where a piece of them was trimmed',
+    () => {
+      splitItem('film', 200)
+      trimItem(ItemsStore.getState().itemsByTrackId.get('V2')!.at(-1)!.id, 'start', 20)
+      joinFilm()
+    },
+    ['one 130-190', 'two 190-200', 'two 220-270'],
   ],
 ])('imported subtitles stay on the picture of a film that is %s', (_, edit, lines) => {
   fillTimeline({

@@ -1,10 +1,12 @@
 import { hasOtherPace, momentsAfterEdit } from '@/animation/follow/clip-moments'
 import { clamp } from '@/base/clamp'
 import { groupBy } from '@/base/group-by'
-import { itemEnd } from '@/document/core/item-rules'
+import { isPieceOf, joinPieces } from '@/document/core/clip-pieces'
+import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { linkedGroups } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { patchRecord } from '@/document/core/patch-record'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -38,18 +40,21 @@ const SAME_MOMENT = 1e-6
  * Subtitles that came with a film stay on its picture, line by line, however it is trimmed, slipped, turned round or
  * paced. They last no longer than the film.
  */
-export function keepSubtitlesOnFilm(before: EditorSnapshot, { changed }: ItemChanges): void {
+export function keepSubtitlesOnFilm(before: EditorSnapshot, { changed, removed }: ItemChanges): void {
   if (changed.length === 0) return
   const { itemById, _removeItems, _updateItems } = ItemsStore.getState()
   const { setItemKeyframes, _removeKeyframesForItems } = KeyframesStore.getState()
   const changedIds = new Set(changed)
+  const removedIds = new Set(removed)
+  const gone = before.items.filter(({ id }) => removedIds.has(id))
   const itemNow = (item: TimelineItem) => itemById.get(item.id) ?? item
   const lost: string[] = []
-  for (const entry of subtitledFilms(before.items)) {
-    const { id } = entry.subtitles
+  for (const subtitled of subtitledFilms(before.items)) {
+    const { id } = subtitled.subtitles
     const subtitles = itemById.get(id)
-    const film = changedIds.has(entry.film.id) && itemById.get(entry.film.id)
+    const film = changedIds.has(subtitled.film.id) && itemById.get(subtitled.film.id)
     if (!subtitles || !film || film.linkedGroupId !== subtitles.linkedGroupId) continue
+    const entry = { ...subtitled, film: asJoined(subtitled.film, film, gone) }
     const next = subtitlesOnFilm(entry, itemNow)
     if (next.durationInFrames <= 0) lost.push(id)
     if (next.durationInFrames <= 0 || isSameTiming(subtitles, next)) continue
@@ -62,6 +67,18 @@ export function keepSubtitlesOnFilm(before: EditorSnapshot, { changed }: ItemCha
   if (lost.length === 0) return
   _removeKeyframesForItems(lost)
   _removeItems(lost)
+}
+
+/** A film that now reaches over pieces of it behind it went on in them before. */
+function asJoined(earlier: TimelineItem, film: TimelineItem, gone: readonly TimelineItem[]): TimelineItem {
+  const joined = gone.filter(
+    (piece) =>
+      film.from === earlier.from &&
+      isPieceOf(piece, film) &&
+      piece.from >= itemEnd(earlier) &&
+      coversFrame(film, piece.from),
+  )
+  return joinPieces([earlier, ...joined])
 }
 
 /** Those that stay on their film. */
@@ -122,10 +139,14 @@ function freeSpan(
   { from, end }: Span,
   itemNow: (item: TimelineItem) => TimelineItem,
 ): Span {
-  const beside = ItemsStore.getState().itemsByTrackId.get(subtitles.trackId) ?? []
-  const others = beside
-    .filter((item) => !isImported(item) || item.linkedGroupId === subtitles.linkedGroupId)
-    .map(itemNow)
+  const { items, itemsByTrackId } = ItemsStore.getState()
+  const groups = linkedGroups(items)
+  const followsOther = (item: TimelineItem) =>
+    isImported(item) &&
+    item.linkedGroupId !== subtitles.linkedGroupId &&
+    groups.get(item.linkedGroupId ?? '')?.some(isSpeechClip)
+  const beside = itemsByTrackId.get(subtitles.trackId) ?? []
+  const others = beside.filter((item) => !followsOther(item)).map(itemNow)
   const before = others.filter((item) => item.from < subtitles.from).map(itemEnd)
   const behind = others.filter((item) => item.from > subtitles.from).map((item) => item.from)
   return { from: Math.max(from, ...before), end: Math.min(end, ...behind) }

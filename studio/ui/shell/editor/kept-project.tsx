@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -22,10 +22,17 @@ export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: b
   useEffect(() => {
     if (!isOpen || !isHidden) return
     PlaybackStore.getState().pause()
-    const { currentProject } = CurrentProjectStore.getState()
     // A failure shows in the save state, and autosave tries again.
-    if (useTimelineStore.getState().isDirty) saveOpenProject().catch(() => {})
-    else if (currentProject) void catchUpCover(currentProject.id)
+    saveChanges().catch(() => {})
+  }, [isOpen, isHidden])
+
+  // Before the preview ends and another project may open: its picture becomes the cover.
+  useLayoutEffect(() => {
+    if (!isOpen || isHidden) return
+    return () => {
+      const { currentProject } = CurrentProjectStore.getState()
+      if (currentProject) void catchUpCover(currentProject.id)
+    }
   }, [isOpen, isHidden])
 
   useEffect(() => {

@@ -14,6 +14,7 @@ import { getLoadedProjectId } from '@/document/load/loaded-project'
 import { assembleProjectDocument, pendingSaveOf, writeDocument } from '@/document/load/save-timeline'
 import type { Project } from '@/document/records'
 import { restoreReversedCopies } from '@/media/reverse/restore-copies'
+import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { readProjectFont } from '@/storage/library/project-fonts'
 import { clearThumbnailCache } from '@/storage/library/thumbnail-urls'
@@ -116,6 +117,8 @@ function leaveProject(): void {
   const { currentProject } = CurrentProjectStore.getState()
   let saving = Promise.resolve()
   PlaybackStore.getState().pause()
+  // The picture on the screen is none of the next film.
+  PreviewCaptureStore.setState({ displayedFrame: null })
   // After a failed opening the stores still hold the project before, which was saved as it was left.
   if (currentProject && getLoadedProjectId() === currentProject.id && useTimelineStore.getState().isDirty) {
     saving = saveLeftProject(currentProject.id, currentProject.name, holdOpenProject(currentProject))

@@ -22,7 +22,7 @@ import { captionChipText } from './caption-moments'
 import { hasAnyKeyframes, speedText } from './clip-badges'
 import { CLIP_DETAILS, clipDetails } from './clip-details'
 import { EditSessionStore } from './edit-session'
-import { fadeOutline } from './fade-shapes'
+import { fadeEndsOf, fadeOutline } from './fade-shapes'
 import { linkedSyncOffset } from './linked-sync'
 import type { RowMedia } from './row-media'
 
@@ -256,12 +256,18 @@ function paintFades(
   width: number,
   height: number,
 ): void {
-  const outline = fadeOutline(item, fps)
+  const ends = fadeEndsOf(item, fps)
+  const outline = fadeOutline(item, fps, ends)
   if (!outline) return
+  const offset = item.from - ends.first.from
   const top = item.type === 'audio' ? LABEL_ROW : 0
   context.save()
   context.translate(x, CLIP_INSET + top)
   context.scale(width / item.durationInFrames, (height - top) / 100)
+  context.beginPath()
+  context.rect(0, 0, item.durationInFrames, 100)
+  context.clip()
+  context.translate(-offset, 0)
   context.fillStyle = 'rgb(0 0 0 / 45%)'
   context.fill(new Path2D(outline))
   context.restore()

@@ -5,11 +5,8 @@ import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useState 
 import { clampUnit } from '@/base/clamp'
 import type { TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
-import { patchItem } from '@/document/core/item-patch'
 import { SelectionStore } from '@/document/core/selection-store'
-import type { TimelineItem } from '@/document/records'
 import { formatDurationText } from '@/document/values/timecode'
-import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { type RemovalOverlay, useRemovalOverlayStore } from '@/text/speech/removal'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -25,6 +22,7 @@ import { EditOverlay } from './edit-overlay'
 import { EditSessionStore } from './edit-session'
 import { linkedSyncOffset, useDraggedSyncOffset } from './linked-sync'
 import { usePreviewedClip } from './previewed-clip'
+import { useTriedValues } from './tried-values'
 
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
   const { item, fps, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
@@ -122,12 +120,6 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
     </>
   )
 })
-
-/** The clip with the values that are being dragged, here or in the inspector. */
-function useTriedValues(item: TimelineItem): TimelineItem {
-  const properties = useStore(PreviewOverrideStore, ({ preview }) => preview[item.id]?.properties)
-  return properties ? patchItem(item, properties) : item
-}
 
 function FaultMark({ text }: { text: TextKey }) {
   const translate = useTranslate()

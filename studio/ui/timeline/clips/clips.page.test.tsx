@@ -12,6 +12,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { TimelineItem } from '@/document/records'
 import { requestReverseItems } from '@/editing/clips/clip-modes'
+import { splitItem } from '@/editing/clips/split'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { reverseConformService } from '@/media/reverse/reverse-conform-service'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
@@ -241,6 +242,24 @@ test('a fade is drawn out by its handle', async () => {
   await dragMouse(from, { x: from.x + 60, y: from.y })
   expect(item('later').fadeIn).toBe(1)
   expect(steps()).toBe(1)
+})
+
+test('a fade over cuts is drawn on each piece, and held where it ends', async () => {
+  ItemsStore.getState()._updateItem('shot', { fadeIn: 2 })
+  for (const cut of [40, 20]) splitItem('shot', cut)
+  const drawn = () =>
+    [...document.querySelectorAll('.quobrix-clip-fades')].map((fades) => fades.getAttribute('viewBox'))
+  await expect.poll(() => drawn().sort()).toEqual(['0 0 20 100', '20 0 20 100', '40 0 60 100'])
+  for (const frame of [10, 30]) {
+    await moveMouse(at('V1', frame))
+    expect(document.querySelector('[data-fade="in"]')).toBeNull()
+  }
+  await moveMouse(at('V1', 80))
+  const handle = element('[data-fade="in"]').getBoundingClientRect()
+  const from = { x: handle.x + handle.width / 2, y: handle.y + handle.height / 2 }
+  await dragMouse(from, { x: from.x - 60, y: from.y })
+  expect(item('shot').fadeIn).toBe(1)
+  expect(drawn()).toHaveLength(2)
 })
 
 test('the volume line is pulled down after the pointer has rested on it', async () => {

@@ -2,6 +2,7 @@ import type { PointerEvent } from 'react'
 import { parentOf } from '@/base/known-elements'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
+import { itemEnd } from '@/document/core/item-rules'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { formatFrameDuration } from '@/document/values/timecode'
@@ -13,19 +14,14 @@ import { showFloatingLabel } from './floating-label'
 import { endTrial, tryValues } from './tried-values'
 
 /** A fade grows from its end of the clip up to where the other one begins. */
-export function startFadeDrag(
-  press: PointerEvent,
-  item: TimelineItem,
-  fade: ClipFade,
-  other: ClipFade,
-): void {
+export function startFadeDrag(press: PointerEvent, fade: ClipFade): void {
+  const { handle, span, longest } = fade
   const { fps } = useTimelineStore.getState()
   const { top } = parentOf(press.currentTarget).getBoundingClientRect()
-  const longest = item.durationInFrames - other.frames
-  const direction = fade.handle === 'in' ? 1 : -1
-  startValueDrag(press, item.id, (distance) => {
+  const direction = handle === 'in' ? 1 : -1
+  startValueDrag(press, fade.clipId, (distance) => {
     const frames = Math.round(Math.max(0, Math.min(longest, fade.frames + direction * distance)))
-    const end = fade.handle === 'in' ? item.from + frames : item.from + item.durationInFrames - frames
+    const end = handle === 'in' ? span.from + frames : itemEnd(span) - frames
     showFloatingLabel([formatFrameDuration(frames, fps)], { frame: end, top })
     return { [fade.lengthField]: frames / fps || undefined }
   })
@@ -33,16 +29,16 @@ export function startFadeDrag(
 
 /** Bends the fade towards the pointer. */
 export function startFadeCurveDrag(press: PointerEvent, item: TimelineItem, fade: ClipFade): void {
-  const { curveFields } = fade
+  const { curveFields, span } = fade
   const row = parentOf(press.currentTarget).getBoundingClientRect()
   if (!curveFields) return
-  startValueDrag(press, item.id, (_distance, { clientX, clientY }) => {
+  startValueDrag(press, fade.clipId, (_distance, { clientX, clientY }) => {
     const { curve, curveX } = fadeHandleCurve({
       handle: fade.handle,
       fadePixels: frameToPixels(fade.frames),
-      clipWidthPixels: row.width,
+      clipWidthPixels: frameToPixels(span.durationInFrames),
       rowHeight: row.height,
-      pointerOffsetX: clientX - row.left,
+      pointerOffsetX: clientX - row.left + frameToPixels(item.from - span.from),
       pointerOffsetY: clientY - row.top,
     })
     return { [curveFields.curve]: curve, [curveFields.curveX]: curveX }

@@ -1,4 +1,6 @@
-import type { ItemPatch } from '@/document/core/item-patch'
+import { useStore } from '@/base/use-store'
+import { type ItemPatch, patchItem } from '@/document/core/item-patch'
+import type { TimelineItem } from '@/document/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 
 /** Shows values on the clip, in the player and in the inspector while they are dragged. */
@@ -8,4 +10,10 @@ export function tryValues(itemId: string, patch: ItemPatch): void {
 
 export function endTrial(itemId: string): void {
   PreviewOverrideStore.getState().clearPreviewForItems([itemId])
+}
+
+/** The clip with the values that are being dragged, here or in the inspector. */
+export function useTriedValues(item: TimelineItem): TimelineItem {
+  const properties = useStore(PreviewOverrideStore, ({ preview }) => preview[item.id]?.properties)
+  return properties ? patchItem(item, properties) : item
 }
