@@ -147,6 +147,8 @@ it('sends clients that can leave away from long work, but for films', async () =
   const long = send('long')
   const film = ask('engine', 'render', 'a.json', '--out', 'a.mp4')
   expect(await ask('look')).toMatchObject({ busy: true })
+  expect(await ask('engine', 'source', 'renders/a.json')).toMatchObject({ busy: true })
+  expect(await ask('look', '--project', 'renders/a.json')).toMatchObject({ busy: true })
   finish()
   expect(await Promise.all([long, film, ask('look')])).toEqual([
     { exit: 0, text: 'long' },

@@ -105,9 +105,8 @@ export async function serveCommands({
       if (left > 0) leaveTimer = setTimeout(sendAway, left)
       else turnAway(connection)
     }
-    // Two renders at once would take longer than one after the other; a step of `execute` may be one.
-    const mayRender = request.argv.some((word) => word.includes('render'))
-    if (pending > 0 && request.mayLeave && !mayRender) sendAway()
+    // Two renders at once would take longer than one after the other.
+    if (pending > 0 && request.mayLeave && !mayRender(request)) sendAway()
     else if (pending > 0) tell(WAITS)
     await enqueue(async () => {
       clearTimeout(leaveTimer)
@@ -194,6 +193,13 @@ function isOwnRecord(file: string): boolean {
   } catch {
     return false
   }
+}
+
+/** A step of `execute` may be one; files can be named anything. */
+function mayRender({ argv }: CommandLine): boolean {
+  if (argv[0] === ENGINE_WORD) return argv[1] === 'render'
+  const [name, ...words] = splitEngineOptions(argv).command
+  return name === 'render' || (name === 'execute' && words.some((word) => word.includes('render')))
 }
 
 /** The file that the words name for a render; one named otherwise is kept apart once its turn has come. */

@@ -127,6 +127,8 @@ export interface LayerPixels {
   opacity: number
   /** Of a soft layer: premultiplied, 65,535 is white. */
   light?: Uint16Array
+  /** Lends its memory to the next layer. */
+  release?(): void
 }
 
 /** How 3D scenes are drawn other than as they are stored. */

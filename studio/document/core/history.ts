@@ -109,6 +109,10 @@ export function prepareHistory(): void {
  * belongs to another project.
  */
 export function stepEditorHistory(direction: 'undo' | 'redo'): boolean {
+  return drawLater(() => takeStep(direction))
+}
+
+function takeStep(direction: 'undo' | 'redo'): boolean {
   prepareHistory()
   const entry = nextHistoryEntry(direction)
   const projectId = CurrentProjectStore.getState().currentProject?.id ?? null

@@ -258,21 +258,23 @@ export function referencedItemIds(item: TimelineItem): Set<string> {
 /** The copy with its references to copied items led to the copies; those to other items stay. */
 export function remapItemReferences(item: TimelineItem, idMap: IdLookup): TimelineItem {
   const follow = <Field extends string, Bond extends { [Name in Field]?: string }>(
-    bond: Bond | undefined,
+    bond: Bond,
     field: Field,
-  ): Bond | undefined => {
-    const copyId = bond?.[field] && idMap.get(bond[field])
-    return bond && copyId ? { ...bond, [field]: copyId } : bond
+  ): Bond => {
+    const copyId = bond[field] && idMap.get(bond[field])
+    return copyId ? { ...bond, [field]: copyId } : bond
   }
-  const patch: ItemPatch = {
-    occlusion: follow(item.occlusion, 'sourceId'),
-    trackMatte: follow(item.trackMatte, 'itemId'),
-    trackFollow: follow(item.trackFollow, 'clipId'),
-    htmlPaint: follow(item.htmlPaint, 'itemId'),
-    ...(item.type === 'text' && { captionSource: follow(item.captionSource, 'clipId') }),
-    ...(item.type === 'subtitle' && { source: follow(item.source, 'clipId') }),
-    ...(item.type === 'graphic' && { captionLook: follow(item.captionLook, 'captionId') }),
+  // Most clips have none of them.
+  const patch: ItemPatch = {}
+  if (item.occlusion) patch.occlusion = follow(item.occlusion, 'sourceId')
+  if (item.trackMatte) patch.trackMatte = follow(item.trackMatte, 'itemId')
+  if (item.trackFollow) patch.trackFollow = follow(item.trackFollow, 'clipId')
+  if (item.htmlPaint) patch.htmlPaint = follow(item.htmlPaint, 'itemId')
+  if (item.type === 'text' && item.captionSource) {
+    patch.captionSource = follow(item.captionSource, 'clipId')
   }
+  if (item.type === 'subtitle') patch.source = follow(item.source, 'clipId')
+  if (item.type === 'graphic' && item.captionLook) patch.captionLook = follow(item.captionLook, 'captionId')
   if (item.type === 'model' && item.model?.materials) {
     const stored = item.model.materials
     const materials = Object.entries(stored).map(([name, surface]) => {

@@ -115,10 +115,11 @@ export function drawOnBt709(
     for (let x = 0; x < part.width; x += 2, place += 2, chroma++) {
       const at = y * part.width + x
       const below = place + width
-      let first = layer[at]!
-      let second = layer[at + 1]!
-      let third = layer[at + part.width]!
-      let fourth = layer[at + part.width + 1]!
+      // With a sign the engine hands them on as they are; larger numbers each get a place in memory.
+      let first = layer[at]! | 0
+      let second = layer[at + 1]! | 0
+      let third = layer[at + part.width]! | 0
+      let fourth = layer[at + part.width + 1]! | 0
       if ((first | second | third | fourth) >>> 24 === 0) continue
       if ((first & second & third & fourth) >>> 24 < 255 || opacity < 1) {
         const cb = planes[chroma]!

@@ -1,60 +1,96 @@
 import { IDENTITY, invert } from '@/animation/values/box-matrix'
 import { context2D } from '@/base/canvas-pool'
 import { boundsOfPoints, type Matrix2D, type Point, type Rect, type Size } from '@/base/geometry'
+import { firstOf, lookUp } from '@/base/known-entries'
+import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
 import { partAround } from '../layers/frame-part'
 import { type BlurSamples, quadMatrix, withBlurSamples } from '../layers/motion-blur'
 import type { LayerDrawRequest, LayerPixels } from '../records'
-import { BRIGHTEST, COVERED, LIGHT_OF_CODE } from './light-mixing'
+import { BRIGHTEST, LIGHT_OF_CODE, softLightWord } from './light-mixing'
 
 /** Premultiplied light, with a clear pixel all around that keeps the edges smooth. */
 interface LightPicture extends Size {
   light: Float32Array
 }
 
+/** The picture moved by whole pixels, and its part of the whole. */
+interface Step extends Point {
+  share: number
+}
+
 /** By which a matrix may miss one that only moves. */
 const SAME = 1e-6
+
+const NOTHING = { part: { x: 0, y: 0, width: 0, height: 0 }, opacity: 1, words: new Uint32Array(0) }
 
 /** A moving layer over the open shutter, as light adds up; null for one that stands still. */
 export async function blurredPixels(request: LayerDrawRequest): Promise<Omit<LayerPixels, 'look'> | null> {
   const { uploadPool, canvasSettings: frame } = request.rctx
   const inMemory = { ...request, rctx: { ...request.rctx, canvasPool: uploadPool } }
-  const blurred = { part: partAround({ x: 0, y: 0, width: 0, height: 0 }, frame), sum: new Float32Array(0) }
+  let pixels: Omit<LayerPixels, 'look'> = NOTHING
   const moves = await withBlurSamples(inMemory, IDENTITY, (samples) => {
     const corners = samples.quads.flatMap(({ p0, p1, p2, p3 }) => [p0, p1, p2, p3])
     const { x, y, width, height } = boundsOfPoints(corners)
-    blurred.part = partAround({ x: x - 1, y: y - 1, width: width + 2, height: height + 2 }, frame)
-    blurred.sum = sumOf(samples, blurred.part, frame.colorSpace)
+    const part = partAround({ x: x - 1, y: y - 1, width: width + 2, height: height + 2 }, frame)
+    const sum = takeBytes(part.width * part.height * 16).fill(0)
+    const light = new Float32Array(sum.buffer)
+    addSamples(light, part, samples, frame.colorSpace)
+    pixels = pixelsOf(light, part)
+    giveBackBytes(sum)
   })
-  if (!moves) return null
-  const { part, sum } = blurred
-  const words = new Uint32Array(part.width * part.height)
-  const light = new Uint16Array(sum.length)
-  for (let pixel = 0, at = 0; pixel < words.length; pixel++, at += 4) {
-    if (sum[at + 3] === 0) continue
-    words[pixel] = COVERED
-    for (let channel = at; channel < at + 4; channel++) light[channel] = sum[channel]! + 0.5
-  }
-  return { part, opacity: 1, words, light }
+  return moves ? pixels : null
 }
 
-function sumOf(
-  { rasters, quads }: BlurSamples,
-  part: Rect,
-  colorSpace: PredefinedColorSpace,
-): Float32Array<ArrayBuffer> {
-  const sum = new Float32Array(part.width * part.height * 4)
-  const pictures = rasters.map(({ canvas }) => lightPictureOf(canvas, colorSpace))
-  // A layer that only slides meets the same pixels at many moments, and needs each but once.
-  const steps = new Map<string, Point & { share: number }>()
-  for (const [index, quad] of quads.entries()) {
-    const picture = pictures[Math.min(index, pictures.length - 1)]!
-    const toPicture = invert(quadMatrix(quad, picture))
-    const share = quad.opacity / quads.length
-    if (!toPicture) continue
-    if (pictures.length > 1 || !isSlide(toPicture)) {
-      addPicture(sum, part, picture, toPicture, share)
-      continue
+function pixelsOf(sum: Float32Array, part: Rect): Omit<LayerPixels, 'look'> {
+  const area = part.width * part.height
+  const wordBytes = takeBytes(area * 4).fill(0)
+  const lightBytes = takeBytes(area * 8).fill(0)
+  const words = new Uint32Array(wordBytes.buffer)
+  const light = new Uint16Array(lightBytes.buffer)
+  for (let y = 0, pixel = 0; y < part.height; y++) {
+    for (let x = 0; x < part.width; x++, pixel++) {
+      const at = pixel * 4
+      if (sum[at + 3]! < 0.5) continue
+      for (let channel = at; channel < at + 4; channel++) light[channel] = sum[channel]! + 0.5
+      words[pixel] = softLightWord(light, at, x, y)
     }
+  }
+  const release = () => {
+    giveBackBytes(wordBytes)
+    giveBackBytes(lightBytes)
+  }
+  return { part, opacity: 1, words, light, release }
+}
+
+function addSamples(
+  sum: Float32Array,
+  part: Rect,
+  { rasters, quads }: BlurSamples,
+  colorSpace: PredefinedColorSpace,
+): void {
+  const ways = quads.flatMap((quad, index) => {
+    const { canvas } = rasters[Math.min(index, rasters.length - 1)]!
+    const toPicture = invert(quadMatrix(quad, canvas))
+    return toPicture ? [{ canvas, toPicture, share: quad.opacity / quads.length }] : []
+  })
+  if (rasters.length === 1 && ways.every(({ toPicture }) => isSlide(toPicture))) {
+    addSlides(sum, part, firstOf(rasters).canvas, stepsOf(ways), colorSpace)
+    return
+  }
+  const pictures = new Map(rasters.map(({ canvas }) => [canvas, lightPictureOf(canvas, colorSpace)]))
+  for (const { canvas, toPicture, share } of ways) {
+    addPicture(sum, part, lookUp(pictures, canvas), toPicture, share)
+  }
+}
+
+function isSlide({ a, b, c, d }: Matrix2D): boolean {
+  return Math.max(Math.abs(a - 1), Math.abs(b), Math.abs(c), Math.abs(d - 1)) < SAME
+}
+
+/** A layer that only slides meets the same pixels at many moments, and needs each but once. */
+function stepsOf(ways: readonly { toPicture: Matrix2D; share: number }[]): Step[] {
+  const steps = new Map<string, Step>()
+  for (const { toPicture, share } of ways) {
     const [x, y] = [Math.floor(toPicture.e), Math.floor(toPicture.f)]
     const [right, lower] = [toPicture.e - x, toPicture.f - y]
     for (const [across, down, rest] of [
@@ -68,30 +104,54 @@ function sumOf(
       if (rest > 0) steps.set(key, { ...step, share: (steps.get(key)?.share ?? 0) + rest * share })
     }
   }
-  for (const { x, y, share } of steps.values()) addStep(sum, part, pictures[0]!, { x, y }, share)
-  return sum
+  return [...steps.values()]
 }
 
-function isSlide({ a, b, c, d }: Matrix2D): boolean {
-  return Math.max(Math.abs(a - 1), Math.abs(b), Math.abs(c), Math.abs(d - 1)) < SAME
-}
-
-/** Adds the picture moved by whole pixels. */
-function addStep(
+/** Adds up by how much each pixel differs from the one to its left: inside of shapes and letters none does. */
+function addSlides(
   sum: Float32Array,
   part: Rect,
-  { width, height, light }: LightPicture,
-  step: Point,
-  share: number,
+  canvas: OffscreenCanvas,
+  steps: readonly Step[],
+  colorSpace: PredefinedColorSpace,
 ): void {
-  const left = Math.max(0, -step.x - part.x)
-  const right = Math.min(part.width, width - step.x - part.x)
-  for (let y = 0; y < part.height; y++) {
-    const line = part.y + y + step.y
-    if (line < 0 || line >= height) continue
-    const end = (y * part.width + right) * 4
-    let from = ((line + 1) * (width + 2) + part.x + left + step.x + 1) * 4
-    for (let to = (y * part.width + left) * 4; to < end; to++, from++) sum[to]! += light[from]! * share
+  const { width, height } = canvas
+  const { data } = context2D(canvas).getImageData(0, 0, width, height, { colorSpace })
+  const words = new Uint32Array(data.buffer)
+  for (let line = 0; line < height; line++) {
+    const hit = steps.flatMap(({ x, y, share }) => {
+      const row = line - y - part.y
+      return row >= 0 && row < part.height ? [{ start: row * part.width, left: x + part.x, share }] : []
+    })
+    if (hit.length === 0) continue
+    let before = 0
+    let [red, green, blue, alpha] = [0, 0, 0, 0]
+    for (let column = 0; column <= width; column++) {
+      const word = column < width ? words[line * width + column]! : 0
+      if (word === before) continue
+      before = word
+      const cover = (word >>> 24) / 255
+      const redStep = LIGHT_OF_CODE[word & 255]! * cover - red
+      const greenStep = LIGHT_OF_CODE[(word >> 8) & 255]! * cover - green
+      const blueStep = LIGHT_OF_CODE[(word >> 16) & 255]! * cover - blue
+      const alphaStep = BRIGHTEST * cover - alpha
+      red += redStep
+      green += greenStep
+      blue += blueStep
+      alpha += alphaStep
+      for (const { start, left, share } of hit) {
+        if (column - left >= part.width) continue
+        const at = (start + Math.max(0, column - left)) * 4
+        sum[at]! += redStep * share
+        sum[at + 1]! += greenStep * share
+        sum[at + 2]! += blueStep * share
+        sum[at + 3]! += alphaStep * share
+      }
+    }
+  }
+  for (let row = 0, at = 0; row < part.height; row++) {
+    const end = at + part.width * 4
+    for (at += 4; at < end; at++) sum[at]! += sum[at - 4]!
   }
 }
 

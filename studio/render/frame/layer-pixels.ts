@@ -14,14 +14,17 @@ import { blurredPixels } from './blurred-pixels'
 import { composeAsLight } from './compose-frame'
 import { stepLook } from './frame-look'
 import type { FrameStep, LayerStep } from './frame-steps'
-import { BRIGHTEST, COVERED } from './light-mixing'
+import { BRIGHTEST, softLightWord } from './light-mixing'
 import { isMixable, withLayerAlone } from './memory-frame'
 import { touchedPart } from './touched-part'
 
 type SceneStep = Extract<FrameStep, { type: 'scene3d' }>
 
-/** Draws a layer by itself into plain memory; null where the GPU failed. */
-export type PixelReader = () => Promise<LayerPixels | null>
+export interface PixelReader {
+  isOnGpu: boolean
+  /** Draws a layer by itself into plain memory; null where the GPU failed. */
+  read(): Promise<LayerPixels | null>
+}
 
 /** How the pixels of a layer are had; null for one that mixes with those below it, or that the GPU had better mix. */
 export async function pixelReaderOf(step: FrameStep, stack: LayerStack): Promise<PixelReader | null> {
@@ -30,13 +33,16 @@ export async function pixelReaderOf(step: FrameStep, stack: LayerStack): Promise
   const { look, part } = await viewOf(step, stack)
   const slot = step.type === 'scene3d' ? step.run.members.map(({ id }) => id).join() : step.item.id
   const known = stillLayers?.get(slot)
-  if (look !== null && known?.look === look) return async () => known
-  const reader = (read: () => Promise<Omit<LayerPixels, 'look'> | null>) => async () => {
-    const drawn = await read()
-    const pixels = drawn && { look, ...drawn }
-    if (pixels && look !== null) stillLayers?.set(slot, pixels)
-    return pixels
-  }
+  if (look !== null && known?.look === look) return { isOnGpu: false, read: async () => known }
+  const reader = (draw: () => Promise<Omit<LayerPixels, 'look'> | null>, isOnGpu = false): PixelReader => ({
+    isOnGpu,
+    async read() {
+      const drawn = await draw()
+      const pixels = drawn && { look, ...drawn }
+      if (pixels && look !== null) stillLayers?.set(slot, pixels)
+      return pixels
+    },
+  })
   const { width, height } = frame
   const drawnPart = part ?? { x: 0, y: 0, width, height }
   if (step.type === 'item') {
@@ -47,7 +53,7 @@ export async function pixelReaderOf(step: FrameStep, stack: LayerStack): Promise
       return reader(async () => (await smearedPixels(step, stack)) ?? drawnPixels(step, drawnPart, stack))
     }
   }
-  return look === null && !part ? null : reader(() => gpuPixels(step, part, stack))
+  return look === null && !part ? null : reader(() => gpuPixels(step, part, stack), true)
 }
 
 /** All that it does to the layers below is to cover them. */
@@ -138,15 +144,15 @@ function lightOf(
   const light = new Uint16Array(width * height * 4)
   const { units, colors } = lightTables()
   for (let row = 0, pixel = 0; row < height; row++) {
-    for (let at = (y + row) * stride + x * 4, end = at + width * 4; at < end; at += 4, pixel++) {
+    for (let column = 0, at = (y + row) * stride + x * 4; column < width; column++, at += 4, pixel++) {
       if ((halves[at]! | halves[at + 1]! | halves[at + 2]! | halves[at + 3]!) === 0) continue
-      words[pixel] = COVERED
       const alpha = units[halves[at + 3]!]!
       for (let channel = 0; channel < 3; channel++) {
         const half = halves[at + channel]!
         light[pixel * 4 + channel] = isColor ? (colors[half]! * alpha) / BRIGHTEST : units[half]!
       }
       light[pixel * 4 + 3] = alpha
+      words[pixel] = softLightWord(light, pixel * 4, column, row)
     }
   }
   return { part: { x: part.x + x, y: part.y + y, width, height }, words, light }

@@ -3,7 +3,7 @@ import { linearToSrgb, srgbToLinear } from '@/base/color'
 export const BRIGHTEST = 0xffff
 const OPAQUE = 0xff000000
 /** The word of a pixel that its light tells more of. It isn't opaque, so that it is always mixed. */
-export const COVERED = 0x01000000
+const COVERED = 0x01000000
 const DITHER_SIDE = 64
 
 /** Light of each 8-bit code. */
@@ -57,6 +57,18 @@ export function softLightMixer(light: Uint16Array, width: number, opacity: numbe
   }
 }
 
+/** Of a pixel that covers something, at its place: what an opaque one comes to is the same over all others. */
+export function softLightWord(light: Uint16Array, at: number, x: number, y: number): number {
+  if (light[at + 3]! < BRIGHTEST) return COVERED
+  return ditheredWord(
+    CODE_OF_LIGHT[light[at]!]!,
+    CODE_OF_LIGHT[light[at + 1]!]!,
+    CODE_OF_LIGHT[light[at + 2]!]!,
+    x,
+    y,
+  )
+}
+
 /** Adds premultiplied light over an opaque pixel, of which it hides a share. */
 function addOver(
   bottom: number,
@@ -68,13 +80,18 @@ function addOver(
   y: number,
 ): number {
   const rest = 1 - share
-  const dither = DITHER[(y % DITHER_SIDE) * DITHER_SIDE + (x % DITHER_SIDE)]!
-  return (
-    OPAQUE |
-    (((codeOf(blue + LIGHT_OF_CODE[(bottom >> 16) & 255]! * rest) + dither) >> 8) << 16) |
-    (((codeOf(green + LIGHT_OF_CODE[(bottom >> 8) & 255]! * rest) + dither) >> 8) << 8) |
-    ((codeOf(red + LIGHT_OF_CODE[bottom & 255]! * rest) + dither) >> 8)
+  return ditheredWord(
+    codeOf(red + LIGHT_OF_CODE[bottom & 255]! * rest),
+    codeOf(green + LIGHT_OF_CODE[(bottom >> 8) & 255]! * rest),
+    codeOf(blue + LIGHT_OF_CODE[(bottom >> 16) & 255]! * rest),
+    x,
+    y,
   )
+}
+
+function ditheredWord(red: number, green: number, blue: number, x: number, y: number): number {
+  const dither = DITHER[(y % DITHER_SIDE) * DITHER_SIDE + (x % DITHER_SIDE)]!
+  return OPAQUE | (((blue + dither) >> 8) << 16) | (((green + dither) >> 8) << 8) | ((red + dither) >> 8)
 }
 
 /** Glows add up to more than white. */

@@ -12,7 +12,7 @@ import { colorOnSurface, type LayerComposition, releaseLayerResult } from './lay
 export class LinearComposition implements LayerComposition {
   private target: LinearTarget | null
   /** The only layer so far: it needs no mixing unless another one follows. */
-  private single: (LayerResult & { gpuTexture: GPUTexture }) | null = null
+  private single: LayerResult | null = null
   private isEmpty = true
 
   constructor(
@@ -76,9 +76,11 @@ export class LinearComposition implements LayerComposition {
 
   /** The same in plain memory, also of a part; null where a graphics card draws. */
   async readLight<Result>(read: (halves: Uint16Array, stride: number) => Result): Promise<Result | null> {
-    this.mixSingle()
     const { pixels } = this.compositor
-    return pixels ? pixels.readHalves(this.compositor.light(this.openTarget()), read) : null
+    if (!pixels) return null
+    const light = this.single?.linearTexture
+    if (!light) this.mixSingle()
+    return pixels.readHalves(light ?? this.compositor.light(this.openTarget()), read)
   }
 
   /** The stack in the encoding of the canvas, premultiplied, in a texture of the pool. */
@@ -97,23 +99,24 @@ export class LinearComposition implements LayerComposition {
     this.target = null
   }
 
-  /** Alone on an empty frame, a layer in 8 bits looks the same in light and out of it. */
-  private isShownAsItIs(result: LayerResult): result is LayerResult & { gpuTexture: GPUTexture } {
-    const { gpuTexture, opacity = 1, blendMode = 'normal', glow, cut, linearGlow } = result
+  /** Alone on an empty frame, light stays as it is, and a layer in 8 bits looks the same in light and out of it. */
+  private isShownAsItIs(result: LayerResult): boolean {
+    const { gpuTexture, linearTexture, opacity = 1, blendMode = 'normal', glow, cut, linearGlow } = result
     const isPlain = opacity === 1 && blendMode === 'normal' && !glow && !cut && !linearGlow
-    return isPlain && !this.part && gpuTexture?.format === 'rgba8unorm'
+    return isPlain && (linearTexture !== undefined || (!this.part && gpuTexture?.format === 'rgba8unorm'))
   }
 
   /** As an 8-bit canvas holds it. */
   private show(output: GPUTexture): void {
-    const { single } = this
-    if (!single) {
+    const texture = this.single?.gpuTexture
+    if (!texture) {
+      this.mixSingle()
       this.compositor.ditherTo(this.openTarget(), output)
       return
     }
     const { gpu, canvasSettings } = this.rctx
     const draw = { ...frameSizedDraw(canvasSettings), outputPremultipliedAlpha: true }
-    gpu.made('media').renderTextureToTexture(single.gpuTexture, output, draw)
+    gpu.made('media').renderTextureToTexture(texture, output, draw)
   }
 
   private mixSingle(): void {

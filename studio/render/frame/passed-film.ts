@@ -1,3 +1,4 @@
+import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { clampUnit } from '@/base/clamp'
 import { intersect, type Rect, type Size } from '@/base/geometry'
 import { giveBackBytes } from '@/base/spare-bytes'
@@ -60,7 +61,7 @@ interface LentFilm extends Omit<FilmPart, 'planes'> {
 interface FilmFrame {
   /** Films that fill it: one, or two that fade over; none where the background does. */
   fills: readonly Fill[]
-  above: readonly { step: FrameStep; readPixels: PixelReader }[]
+  above: readonly { step: FrameStep; pixels: PixelReader }[]
 }
 
 /**
@@ -90,14 +91,14 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
   const size = sizeOf(stack)
   try {
     if (covers.includes(null) || !hasEvenSides(size)) return false
-    const layers: (LentFilm | LayerPixels)[] = []
-    for (const [at, { readPixels }] of above.entries()) {
-      const layer = insets[at] ?? (await readPixels())
-      if (!layer) return false
-      layers.push(layer)
-    }
+    const layers = await startLayers(above.map(({ pixels }, at) => insets[at] ?? pixels))
     const planes = first ? await changedPlanes(first) : bt709Planes(background!, size)
-    await drawOver({ planes, ...size }, fading ? [fading, ...layers] : layers)
+    if (fading) await drawOver({ planes, ...size }, fading)
+    for (const take of layers) {
+      const layer = await take()
+      if (!layer) return false
+      await drawOver({ planes, ...size }, layer)
+    }
     taker.take(frameOfPlanes(planes, size))
     return true
   } finally {
@@ -116,9 +117,9 @@ async function planFrame({ stack, steps, background }: FrameToCompose): Promise<
   if (!isFilled && background?.[3] !== 1) return null
   const layers: FilmFrame['above'][number][] = []
   for (const step of above) {
-    const readPixels = canMix && (await pixelReaderOf(step, stack))
-    if (!readPixels) return null
-    layers.push({ step, readPixels })
+    const pixels = canMix && (await pixelReaderOf(step, stack))
+    if (!pixels) return null
+    layers.push({ step, pixels })
   }
   return { fills, above: layers }
 }
@@ -240,19 +241,36 @@ function isSame(one: Rect, other: Rect): boolean {
   return (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) < SAME)
 }
 
-/** Lays films and other layers over what the picture holds. */
-async function drawOver(picture: Bt709Picture, above: readonly (LentFilm | LayerPixels)[]): Promise<void> {
-  for (const layer of above) {
-    if ('film' in layer) {
-      const planes = await changedPlanes(layer)
-      mixFilms(picture, { ...layer, planes })
-      giveBackBytes(planes)
-      continue
-    }
-    const { part, words, opacity, light } = layer
-    const mix = light ? softLightMixer(light, part.width, opacity) : lightMixer(opacity)
-    drawOnBt709(picture, part, words, opacity, mix)
+/** The GPU draws its layers, one after the other, while the processor sees to the film and to the other ones. */
+async function startLayers(
+  layers: readonly (LentFilm | PixelReader)[],
+): Promise<(() => Promise<LentFilm | LayerPixels | null>)[]> {
+  let last: Promise<unknown> = Promise.resolve()
+  const started = layers.map((layer) => {
+    if ('film' in layer) return async () => layer
+    if (!layer.isOnGpu) return layer.read
+    const drawn = last.then(layer.read)
+    last = drawn.catch(() => {}) // whoever takes the layer hears of it
+    return () => drawn
+  })
+  // Until then nothing has reached the GPU.
+  if (layers.some((layer) => 'isOnGpu' in layer && layer.isOnGpu)) await yieldToBrowserEventLoop()
+  return started
+}
+
+/** Lays a film or another layer over what the picture holds. */
+async function drawOver(picture: Bt709Picture, layer: LentFilm | LayerPixels): Promise<void> {
+  if ('film' in layer) {
+    const planes = await changedPlanes(layer)
+    mixFilms(picture, { ...layer, planes })
+    giveBackBytes(planes)
+    return
   }
+  const { look, part, words, opacity, light } = layer
+  const mix = light ? softLightMixer(light, part.width, opacity) : lightMixer(opacity)
+  drawOnBt709(picture, part, words, opacity, mix)
+  // Others may be drawn again.
+  if (look === null) layer.release?.()
 }
 
 /** Of what lies in the film's box, with its effects. */

@@ -186,6 +186,32 @@ const FILMS: [string, Film][] = [
     { layers: [makeSolid('a', '#e05030', { ...upper, motionBlur: true })], keyframes: [wayOf('a')] },
   ],
   [
+    'motion blur of a photo that slides in',
+    {
+      layers: [
+        makeSolid('a', '', {
+          trackId: 'V2',
+          transform: { width: 200, height: 120 },
+          type: 'image',
+          src: photoSrc,
+          motionBlur: true,
+        }),
+      ],
+      keyframes: [
+        makeKeys('a', {
+          x: [
+            [0, -280],
+            [40, -20],
+          ],
+          y: [
+            [0, -90],
+            [40, 10],
+          ],
+        }),
+      ],
+    },
+  ],
+  [
     'motion blur of a turn',
     {
       layers: [makeSolid('a', '#e05030', { ...upper, motionBlur: true })],

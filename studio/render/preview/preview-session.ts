@@ -10,6 +10,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
 import { onDeviceLost, requestCachedDevice } from '@/gpu/device'
 import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
@@ -86,6 +87,7 @@ export class PreviewSession {
   private readonly transitions = new TransitionSessions()
   private readonly unsubscribe: (() => void)[]
   private update = 0
+  private followedItems: readonly TimelineItem[] = []
   private latest: ShownState | null = null
   /** Something that no comparison of the timeline tells. */
   private isOutdated = false
@@ -178,12 +180,23 @@ export class PreviewSession {
 
   /** However much happens at once, the preview looks at it once an animation frame. */
   private schedule(): void {
-    if (this.update === 0 && !this.isDisposed)
-      this.update = requestAnimationFrame(() => this.followTimeline())
+    if (this.update === 0 && !this.isDisposed) this.update = requestAnimationFrame(() => this.follow())
+  }
+
+  /** The views paint in the same frame: what a large edit changed is compared in a task of its own. */
+  private follow(): void {
+    const { items } = ItemsStore.getState()
+    if (items === this.followedItems) {
+      this.followTimeline()
+      return
+    }
+    this.followedItems = items
+    setTimeout(() => this.followTimeline())
   }
 
   private followTimeline(): void {
     this.update = 0
+    if (this.isDisposed) return
     const timeline = drawnTimeline()
     const playhead = PlaybackStore.getState()
     const frame = shownFrameOf(playhead)

@@ -75,6 +75,9 @@ export class EnvironmentStore {
   }
 }
 
+/** What each probe gives: from frame to frame it seldom changes. */
+const given = new WeakMap<LightProbe, Pick<Environment, 'samples'> & { turn: Matrix4 }>()
+
 /** The engine's probe then gives the light that falls on a surface from all sides. */
 export function setProbe(
   probe: LightProbe,
@@ -82,6 +85,10 @@ export function setProbe(
   turn: Matrix4,
   intensity: number,
 ): void {
+  probe.intensity = intensity
+  const last = given.get(probe)
+  if (last?.samples === samples && last.turn.every((value, at) => value === turn[at])) return
+  given.set(probe, { samples, turn })
   const sums = Array.from({ length: 9 }, () => [0, 0, 0] as [number, number, number])
   for (const { direction, light } of samples) {
     const basis = harmonicBasis(placePoint4(turn, direction))
@@ -90,7 +97,6 @@ export function setProbe(
       for (let channel = 0; channel < 3; channel++) sum[channel]! += light[channel]! * value
     }
   }
-  probe.intensity = intensity
   for (const [index, color] of sums.entries()) probe.sh.coefficients[index]!.set(...color)
 }
 

@@ -1,4 +1,5 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
+import { drawLater } from '@/base/late-views'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { removeItems } from '@/document/core/item-commands'
 import { itemEnd } from '@/document/core/item-rules'
@@ -23,11 +24,9 @@ import { freezeAtPlayhead } from './clips/freeze-at-playhead'
 import { closeGapAt, rippleDeleteClips } from './clips/ripple-edits'
 import { clearKeyframes } from './keyframes/clear-keyframes'
 
-/**
- * What keys do to the selected clips, or to the transitions or the marker that are selected in their place. Where
- * nothing is selected, most of them take the clip at the playhead.
- */
-export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
+type ClipHotkeys = Partial<Record<HotkeyCommand, () => void>>
+
+const commands: ClipHotkeys = {
   SPLIT_AT_PLAYHEAD: splitAtPlayhead,
   ADD_CROSSFADE: crossfade,
   JOIN_CLIPS: () => tellRefusal(joinItems(selectedIds())),
@@ -60,6 +59,14 @@ export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
   DELETE: deleteSelected,
   RIPPLE_DELETE: rippleDelete,
 }
+
+/**
+ * What keys do to the selected clips, or to the transitions or the marker that are selected in their place. Where
+ * nothing is selected, most of them take the clip at the playhead.
+ */
+export const clipHotkeys: ClipHotkeys = Object.fromEntries(
+  Object.entries(commands).map(([command, run]) => [command, () => drawLater(run)]),
+)
 
 function selectedIds(): string[] {
   return SelectionStore.getState().selectedItemIds

@@ -5,6 +5,7 @@ import {
   type PointerEvent,
   type ReactNode,
   useCallback,
+  useDeferredValue,
   useRef,
   useState,
 } from 'react'
@@ -41,7 +42,7 @@ const askAboutSpan = async ({ start, end }: FrameRange) => {
 
 /** Drawn again only when it is minimized or restored, whatever moves above it. */
 const TimelineDock = memo(function TimelineDock(props: TimelineDockProps) {
-  const workspace = useStore(EditorLayoutStore, (state) => state.workspace)
+  const workspace = useShownWorkspace()
   return (
     <div className="quobrix-editor-timeline">
       <ErrorBoundary level="feature">
@@ -59,6 +60,11 @@ const TimelineDock = memo(function TimelineDock(props: TimelineDockProps) {
   )
 })
 
+/** Panels with thousands of rows come and go bit by bit, and let the page answer meanwhile. */
+function useShownWorkspace() {
+  return useDeferredValue(useStore(EditorLayoutStore, (state) => state.workspace))
+}
+
 const KEY_STEP_PERCENT = 4
 const DRAG_THRESHOLD_PX = 2
 
@@ -69,7 +75,7 @@ export function SplitView({ children }: { children: ReactNode }) {
   const [size, setSize] = useState(readStoredTimelineSize)
   const [isMinimized, setIsMinimized] = useState(false)
   const toggleMinimized = useCallback(() => setIsMinimized((is) => !is), [])
-  const isGrading = useStore(EditorLayoutStore, (state) => state.workspace === 'color')
+  const isGrading = useShownWorkspace() === 'color'
   const showsKeyframes = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
   const { maxSize, defaultSize, ...limits } = timelineSplitLimits(innerHeight)
   const content = isGrading ? 'color' : showsKeyframes ? 'keyframes' : null

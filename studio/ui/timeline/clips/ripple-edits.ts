@@ -8,18 +8,6 @@ import { tellRefusal } from '@/editing/refusals'
 
 /** A playhead that stood in what went, or at its end, comes to the new cut. */
 export function rippleDeleteClips(itemIds: readonly string[]): void {
-  drawLater(() => deleteAndClose(itemIds))
-}
-
-export function closeGapAt(trackId: string, frame: number): void {
-  drawLater(() => {
-    const tellCuts = watchCuts([], [trackId])
-    tellRefusal(closeGap(trackId, frame))
-    tellCuts()
-  })
-}
-
-function deleteAndClose(itemIds: readonly string[]): void {
   const { itemById } = ItemsStore.getState()
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
   const spans = mergeFrameIntervals(clips.map((clip) => ({ start: clip.from, end: itemEnd(clip) })))
@@ -30,4 +18,12 @@ function deleteAndClose(itemIds: readonly string[]): void {
   const stoodInside = spans.some(({ start, end }) => start < currentFrame && currentFrame <= end)
   if (outcome.ok && stoodInside) setCurrentFrame(currentFrame - framesRemovedBefore(spans, currentFrame))
   tellCuts()
+}
+
+export function closeGapAt(trackId: string, frame: number): void {
+  drawLater(() => {
+    const tellCuts = watchCuts([], [trackId])
+    tellRefusal(closeGap(trackId, frame))
+    tellCuts()
+  })
 }
