@@ -18,7 +18,12 @@ let root: Root
 const title = () => ItemsStore.getState().itemById.get('title') as TextItem
 const steps = () => HistoryStore.getState().undoStack.length
 const section = (name: string) => page.getByRole('region', { name, exact: true })
-const open = (name: string) => userEvent.click(section(name).getByRole('button', { name, exact: true }))
+/** Sections stay as the test before has left them. */
+async function open(name: string): Promise<void> {
+  const head = section(name).getByRole('button', { name, exact: true })
+  await expect.element(head).toBeVisible()
+  if (head.element().getAttribute('aria-expanded') !== 'true') await userEvent.click(head)
+}
 
 beforeAll(async () => {
   await startTranslation()
