@@ -1,7 +1,7 @@
 import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
 import type { AgentHostEvent } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
-import { runText } from '@/base/run-texts'
+import { runText, toolNameKey } from '@/base/run-texts'
 import { newReason, reasonOf } from '@/base/text-error'
 import type { HostRun } from './host-run'
 
@@ -18,9 +18,11 @@ export function terminalFor(
   if (run.timedOut) {
     return end('failed', newReason('errors.agentSilent', { agent: label }))
   }
-  if (run.stopReason === 'provider-tool') {
-    const title = run.abandonedTool && getCapabilityInfo(run.abandonedTool)?.title
-    const tool = title ? `"${title}"` : 'an editor tool'
+  if (run.abandonedTool) {
+    const tool = {
+      message: getCapabilityInfo(run.abandonedTool).title,
+      key: toolNameKey(run.abandonedTool),
+    }
     return end('failed', newReason('errors.agentImpatient', { agent: label, tool }))
   }
   if (run.stopReason) return end('cancelled', runText('stopped'))

@@ -54,6 +54,18 @@ test.each([
     await page.getByRole('menuitem').last().click()
     await speaksIt()
 
+    await page.getByRole('button', { name: 'V1', exact: true }).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: text('timeline.trackMenu.group'), exact: true }).click()
+    await page
+      .getByRole('textbox', { name: text('timeline.trackMenu.name') })
+      .and(page.locator(':focus'))
+      .press('Enter')
+    await speaksIt()
+    await page.keyboard.press('Shift+Slash')
+    await page.getByRole('dialog', { name: text('editor.shortcutsDialog.title') }).waitFor()
+    await speaksIt()
+    await page.keyboard.press('Escape')
+
     await page.getByRole('button', { name: text('export.dialog.title'), exact: true }).click()
     const dialog = page.getByRole('dialog', { name: text('export.dialog.title') })
     await dialog.getByLabel(text('export.settings.size')).click()
@@ -80,10 +92,10 @@ test('the window says in German which folder it cannot take', async () => {
   await page.getByText(findText(german, 'errors.unmanagedFiles')!).waitFor()
 })
 
-/** Texts that say something else in the other language. */
+/** Texts that say something else in the other language; a single letter is also what a key is called. */
 function englishOnly(texts: TextTree): ReadonlySet<string> {
   const own = new Set(leavesOf(texts))
-  return new Set(leavesOf(english).filter((text) => !own.has(text)))
+  return new Set(leavesOf(english).filter((text) => text.length > 1 && !own.has(text)))
 }
 
 function leavesOf(tree: TextTree): string[] {
@@ -110,14 +122,16 @@ function cutWordsOf(page: Page): Promise<string[]> {
     const isCut = (text: Node): boolean => {
       const place = document.createRange()
       place.selectNodeContents(text)
-      const { right, width } = place.getBoundingClientRect()
+      const { left, right, width } = place.getBoundingClientRect()
       if (width === 0 || !text.parentElement!.checkVisibility({ opacityProperty: true })) return false
       for (let box = text.parentElement; box; box = box.parentElement) {
         const { overflow } = getComputedStyle(box)
         if (/auto|scroll/.test(overflow) || box.matches('svg, select, .quobrix-ruler-scale')) return false
         // Some words are for screen readers alone.
         if (overflow !== 'visible' && box.clientWidth > 1) {
-          if (right > box.getBoundingClientRect().right + 1) return true
+          const edge = box.getBoundingClientRect().right
+          // What lies wholly behind the edge was left out for want of room.
+          if (right > edge + 1) return left < edge
         } else if (overflow !== 'visible') return false
       }
       return false

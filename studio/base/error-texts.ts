@@ -308,7 +308,7 @@ export const START_ERROR_TEXTS = {
   agentSilent:
     '{{agent}} stopped responding for 10 minutes, so this request was paused. Completed edits are kept. Review the timeline before continuing.',
   agentImpatient:
-    '{{agent}} stopped waiting for {{tool}}, so the request ended. Completed edits are kept; check that step, then send a follow-up to continue.',
+    '{{agent}} stopped waiting for "{{tool}}", so the request ended. Completed edits are kept; check that step, then send a follow-up to continue.',
   agentContext:
     'The project closed or its editing context changed, so the agent stopped. Completed edits are kept.',
   agentBusy: 'Another request is still running. Stop it, or wait until it has ended.',

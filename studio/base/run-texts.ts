@@ -1,3 +1,4 @@
+import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { type TextArguments, textReason } from './text-error'
 
 /** What a run of the agent tells of itself, in English. Its host and the page both say it. */
@@ -68,6 +69,11 @@ export function runText<const Name extends keyof typeof RUN_TEXTS>(
   ...[values]: TextArguments<(typeof RUN_TEXTS)[Name]>
 ) {
   return textReason(`agentPanel.said.${name}`, RUN_TEXTS[name], values)
+}
+
+/** Of what a tool of the editor is called in the other languages. */
+export function toolNameKey(tool: ToolName) {
+  return `toolNames.${tool}` as const
 }
 
 /** As entries and events keep it. */

@@ -82,6 +82,7 @@ export interface ToolEntry extends TextFields {
   kind: 'tool'
   call: CapabilityCall
   title: string
+  titleKey?: string
   summary: string
   status: StepStatus
   startedAt: number

@@ -1,3 +1,5 @@
+import { commandCall, findCommand } from '@quobrix/agent-core/commands/catalogue'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { type AgentAttention, agentHostEventSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -9,7 +11,9 @@ import { followAttention } from '@/conversation/session/agent-attention'
 import { APPROVAL_STATUS } from '@/conversation/session/approval-rules'
 import { createConversationStore } from '@/conversation/session/conversation-store'
 import { RunProgress } from '@/conversation/session/run-progress'
+import { ToolSteps } from '@/conversation/session/tool-steps'
 import { addSeriesRule } from '@/creation/series/series-record'
+import type { EditorExecutor } from '@/executor/core/editor-executor'
 import { STROKE_REFUSALS } from '@/render/shapes/stroke-to-fill'
 import { ofFile } from '@/storage/library/import-errors'
 import { validateImportFile } from '@/storage/library/import-file'
@@ -120,11 +124,20 @@ test('state, steps and notifications of a run read in German, what the agent say
   store.setState({ phase: 'working', runId: 'run' })
   receive(workingStatus('Codex', 'thinking'))
   expect(state()).toBe('Codex denkt nach')
-  progress.startTool('call', 'Colouring the sky')
+  const steps = new ToolSteps(store, {} as EditorExecutor)
+  const { command } = findCommand(['clip', 'move'])!
+  const startMove = (callId: string, input: Record<string, unknown>) => {
+    const call = { runId: 'run', callId, ...commandCall(command, input) } as CapabilityCall
+    progress.startTool(callId, steps.show(call))
+  }
+  startMove('named', { summary: 'Colouring the sky' })
   expect(state()).toBe('Colouring the sky')
+  startMove('unnamed', {})
+  expect(state()).toBe('Timeline bearbeiten')
   receive(describeNativeTool({ id: 'step', name: 'Bash', input: { command: 'ls' } }))
   for (const entries of [store.getState().entries, store.getState().entries.map(keepEntry)]) {
-    expect(stepLines(entries)).toMatchObject([{ text: 'Befehl' }])
+    const texts = stepLines(entries).map(({ text }) => text)
+    expect(texts).toEqual(['Colouring the sky', 'Timeline bearbeiten', 'Befehl'])
   }
   store.setState({ phase: 'approval', status: APPROVAL_STATUS.edit })
   store.setState({ phase: 'idle' })

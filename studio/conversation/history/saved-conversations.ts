@@ -89,13 +89,14 @@ export function operationIdOf({ call, receipt }: Pick<ToolEntry, 'call' | 'recei
 }
 
 function keepToolEntry(entry: ToolEntry): KeptStep {
-  const { id, title, call, status, summary, key, startedAt, finishedAt, receipt, undone } = entry
+  const { id, title, titleKey, call, status, summary, key, startedAt, finishedAt, receipt, undone } = entry
   const assetIds = assetIdsOf(entry)
   const operationId = operationIdOf(entry)
   return {
     id,
     kind: 'history',
     title: cutText(title, MAX_TITLE),
+    ...(titleKey && { titleKey }),
     tool: call.tool,
     status: status === 'running' || status === 'approval' ? 'interrupted' : status,
     summary,

@@ -56,8 +56,7 @@ function lineOf(entry: StepEntry): StepLine {
   const { id, status } = entry
   const { key, values } = entry
   const reason = toldText({ message: entry.kind === 'runtime' ? entry.message : entry.summary, key, values })
-  const titleKey = entry.kind === 'tool' ? undefined : entry.titleKey
-  const text = entry.title ? toldText({ message: entry.title, key: titleKey }) : reason
+  const text = entry.title ? toldText({ message: entry.title, key: entry.titleKey }) : reason
   const tool = entry.kind === 'tool' ? entry.call.tool : entry.kind === 'history' ? entry.tool : undefined
   const failed = FAILED.has(status)
   return {

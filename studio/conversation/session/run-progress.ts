@@ -1,4 +1,5 @@
 import type { AgentHostEvent } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { runText, stepTitle } from '@/base/run-texts'
 import { reasonOf } from '@/base/text-error'
 import { translate } from '@/base/translate'
@@ -69,12 +70,12 @@ export class RunProgress {
     }))
   }
 
-  startTool(callId: string, title: string): void {
+  startTool(callId: string, title: Reason): void {
     this.flushText()
     this.pendingTools.add(callId)
     this.lastStatus = null
     this.store.setState({ lastActivityAt: Date.now() })
-    if (!this.isHeld()) this.store.setState({ status: { message: title }, activity: 'tool', thought: null })
+    if (!this.isHeld()) this.store.setState({ status: title, activity: 'tool', thought: null })
   }
 
   /** Between the last tool and the agent's next word. */

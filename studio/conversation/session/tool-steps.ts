@@ -1,5 +1,8 @@
+import { COMMAND_ROWS } from '@quobrix/agent-core/commands/command-rows'
 import type { CapabilityCall, ToolReceipt } from '@quobrix/agent-core/records'
 import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { toolNameKey } from '@/base/run-texts'
 import type { EditorExecutor } from '@/executor/core/editor-executor'
 import type { ToolEntry } from '../records'
 import type { AgentConversationStore } from './conversation-store'
@@ -13,14 +16,15 @@ export class ToolSteps {
   ) {}
 
   /** Answers its title. */
-  show(call: CapabilityCall, purpose?: string): string {
+  show(call: CapabilityCall, purpose?: string): Reason {
     const title = titleOf(call, purpose)
     const id = toolEntryId(call)
     const entry: ToolEntry = {
       id,
       kind: 'tool',
       call,
-      title,
+      title: title.message,
+      titleKey: title.key,
       summary: '',
       status: 'running',
       startedAt: Date.now(),
@@ -52,9 +56,13 @@ export class ToolSteps {
   }
 }
 
-/** What the agent says that an edit does tells more than the name of its tool. */
-function titleOf({ tool, args }: CapabilityCall, purpose?: string): string {
+/** What the agent says that an edit does tells more than the name of its tool, which its commands fill in for it. */
+function titleOf({ tool, args }: CapabilityCall, purpose?: string): Reason {
+  if (purpose) return { message: purpose }
+  const { title } = getCapabilityInfo(tool)
   const { summary } = args
   const told = typeof summary === 'string' ? summary.trim().replace(/\.$/, '') : ''
-  return purpose || told || (getCapabilityInfo(tool)?.title ?? tool)
+  const isFilledIn =
+    summary === title || COMMAND_ROWS.some((row) => row.tool === tool && row.summary === summary)
+  return told && !isFilledIn ? { message: told } : { message: told || title, key: toolNameKey(tool) }
 }

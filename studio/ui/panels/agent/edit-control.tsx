@@ -16,7 +16,7 @@ const CompareIcon = createIcon(Columns2, 'CompareIcon')
 const EditComparison = lazyPart(async () => (await import('./edit-comparison')).default)
 
 /** Shows what an edit did, and takes it back, or forth again, while no other step lies in between. */
-export function EditControl({ entry }: { entry: ToolEntry }) {
+export function EditControl({ entry, title }: { entry: ToolEntry; title: string }) {
   const translate = useTranslate()
   const token = entry.receipt!.undoToken
   const [compared, setCompared] = useState<HistoryEntry | null>(null)
@@ -34,12 +34,12 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
       {applied && !applied.documentsOnly && (
         <IconButton
           icon={CompareIcon}
-          label={translate('agentPanel.steps.compare', { title: entry.title })}
+          label={translate('agentPanel.steps.compare', { title })}
           onClick={() => setCompared(applied)}
         />
       )}
-      {compared && <EditComparison step={compared} title={entry.title} onClose={() => setCompared(null)} />}
-      {direction && <StepButton direction={direction} title={entry.title} />}
+      {compared && <EditComparison step={compared} title={title} onClose={() => setCompared(null)} />}
+      {direction && <StepButton direction={direction} title={title} />}
     </>
   )
 }

@@ -106,8 +106,8 @@ function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }
           {reason}
         </small>
       )}
-      {tool && <ShowClipsButton ids={tool.receipt?.changedItemIds ?? []} title={tool.title} />}
-      {edit && <EditControl entry={edit} />}
+      {tool && <ShowClipsButton ids={tool.receipt?.changedItemIds ?? []} title={text} />}
+      {edit && <EditControl entry={edit} title={text} />}
     </div>
   )
 }

@@ -12,7 +12,7 @@ export const EditorLayoutMetrics = {
   timelineHeaderHeight: 36,
   timelineTracksHeaderHeight: 24,
   timelineRulerHeight: 24,
-  timelineSidebarWidth: 148,
+  timelineSidebarWidth: 164,
   timelineMeterWidth: 40,
   timelineMixerWidth: 240,
   timelineTrackHeight: 64,

@@ -333,7 +333,7 @@ export default {
     agentSilent:
       '{{agent}} hat 10 Minuten lang nicht geantwortet, deshalb wurde die Anfrage angehalten. Fertige Änderungen bleiben erhalten. Sieh dir die Timeline an, bevor du weitermachst.',
     agentImpatient:
-      '{{agent}} hat nicht länger auf {{tool}} gewartet, deshalb endete die Anfrage. Fertige Änderungen bleiben erhalten; prüfe diesen Schritt und schreib dann, wie es weitergehen soll.',
+      '{{agent}} hat nicht länger auf „{{tool}}“ gewartet, deshalb endete die Anfrage. Fertige Änderungen bleiben erhalten; prüfe diesen Schritt und schreib dann, wie es weitergehen soll.',
     agentContext:
       'Das Projekt wurde geschlossen oder gewechselt, deshalb hat der Agent aufgehört. Fertige Änderungen bleiben erhalten.',
     agentBusy: 'Eine andere Anfrage läuft noch. Halte sie an oder warte, bis sie fertig ist.',

@@ -323,7 +323,7 @@ export default {
     agentSilent:
       '{{agent}} dejó de responder durante 10 minutos, así que la petición se pausó. Las ediciones terminadas se conservan. Revisa la línea de tiempo antes de continuar.',
     agentImpatient:
-      '{{agent}} dejó de esperar a {{tool}}, así que la petición terminó. Las ediciones terminadas se conservan; revisa ese paso y escribe después cómo seguir.',
+      '{{agent}} dejó de esperar a «{{tool}}», así que la petición terminó. Las ediciones terminadas se conservan; revisa ese paso y escribe después cómo seguir.',
     agentContext:
       'El proyecto se cerró o cambió, así que el agente se detuvo. Las ediciones terminadas se conservan.',
     agentBusy: 'Otra petición sigue en marcha. Detenla o espera a que termine.',

@@ -330,7 +330,7 @@ export default {
     agentSilent:
       '{{agent}} n’a pas répondu pendant 10 minutes : la demande a été suspendue. Les modifications terminées sont conservées. Vérifiez la timeline avant de continuer.',
     agentImpatient:
-      '{{agent}} n’a plus attendu {{tool}} : la demande s’est arrêtée. Les modifications terminées sont conservées ; vérifiez cette étape, puis écrivez la suite.',
+      '{{agent}} n’a plus attendu « {{tool}} » : la demande s’est arrêtée. Les modifications terminées sont conservées ; vérifiez cette étape, puis écrivez la suite.',
     agentContext:
       'Le projet a été fermé ou changé : l’agent s’est arrêté. Les modifications terminées sont conservées.',
     agentBusy: 'Une autre demande est encore en cours. Arrêtez-la ou attendez qu’elle se termine.',

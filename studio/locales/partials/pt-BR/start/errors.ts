@@ -321,7 +321,7 @@ export default {
     agentSilent:
       '{{agent}} ficou 10 minutos sem responder, então o pedido foi pausado. As edições concluídas foram mantidas. Confira a linha do tempo antes de continuar.',
     agentImpatient:
-      '{{agent}} parou de esperar por {{tool}}, então o pedido terminou. As edições concluídas foram mantidas; confira essa etapa e escreva como continuar.',
+      '{{agent}} parou de esperar por “{{tool}}”, então o pedido terminou. As edições concluídas foram mantidas; confira essa etapa e escreva como continuar.',
     agentContext:
       'O projeto foi fechado ou trocado, então o agente parou. As edições concluídas foram mantidas.',
     agentBusy: 'Outro pedido ainda está em andamento. Pare-o ou espere terminar.',

@@ -319,7 +319,7 @@ export default {
     agentSilent:
       '{{agent}} 10 dakika yanıt vermediği için istek duraklatıldı. Tamamlanan düzenlemeler korunur. Devam etmeden önce zaman çizelgesini gözden geçirin.',
     agentImpatient:
-      '{{agent}} şunu beklemeyi bıraktı: {{tool}}. İstek sona erdi. Tamamlanan düzenlemeler korunur; o adımı denetleyip nasıl devam edileceğini yazın.',
+      '{{agent}} şunu beklemeyi bıraktı: “{{tool}}”. İstek sona erdi. Tamamlanan düzenlemeler korunur; o adımı denetleyip nasıl devam edileceğini yazın.',
     agentContext: 'Proje kapatıldığı veya değiştiği için ajan durdu. Tamamlanan düzenlemeler korunur.',
     agentBusy: 'Başka bir istek hâlâ sürüyor. Onu durdurun veya bitmesini bekleyin.',
     conversationRuns: 'Bu konuşma hâlâ sürüyor. Önce onu durdurun.',
