@@ -1,3 +1,4 @@
+import { drawLater } from '@/base/late-views'
 import { notices } from '@/base/notices'
 import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
@@ -25,12 +26,12 @@ const FALLBACK_SOURCE_FPS = 30
 
 /** Puts the range marked in the source monitor at the playhead; what lies behind moves along. */
 export function insertEdit(): void {
-  placeMarkedRange('insert')
+  drawLater(() => placeMarkedRange('insert'))
 }
 
 /** The same in place of what lies there. */
 export function overwriteEdit(): void {
-  placeMarkedRange('overwrite')
+  drawLater(() => placeMarkedRange('overwrite'))
 }
 
 function placeMarkedRange(mode: 'insert' | 'overwrite'): void {
