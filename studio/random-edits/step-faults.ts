@@ -3,6 +3,7 @@ import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { EditorSnapshot, TimelineItem } from '@/document/records'
+import { idsOf } from '@/editing/clips/item-ids'
 import { mergeFrameIntervals } from '@/editing/clips/ripple'
 import type { FrameRange } from '@/editing/records'
 import type { Edit } from './edits'
@@ -143,8 +144,9 @@ const tell = (ranges: readonly FrameRange[]) =>
 function markerFaults(before: EditorSnapshot, after: EditorSnapshot): string[] {
   const shotsOf = ({ items }: EditorSnapshot, label?: string) =>
     items.filter((item) => label === `over ${item.originId}`)
+  const left = new Set(idsOf(after.items))
   const wasOver = before.markers.filter(({ label, frame }) =>
-    shotsOf(before, label).some((shot) => coversFrame(shot, frame)),
+    shotsOf(before, label).some((shot) => coversFrame(shot, frame) && left.has(shot.id)),
   )
   return wasOver.flatMap(({ id, label }) => {
     const { frame } = after.markers.find((marker) => marker.id === id) ?? {}
