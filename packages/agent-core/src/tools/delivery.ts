@@ -68,8 +68,10 @@ export const exportProject = {
   description: prose(`
     Queues an export of the frame range (toFrame excluded) as
     ${listOf(AGENT_FORMATS.map(describeFormat))}.
-    A queued export is not finished: follow it with get_export_job. maxSize bounds the long edge of the picture and defaults to 1080, so a 1920 × 1080 project exports at 1080 × 608 unless you give
-    1920; a project file exports at its own size by default. captions burns the captions into the picture or leaves them out. colorSpace is srgb; rec709 for
+    A queued export is not finished: follow it with get_export_job. maxSize bounds the long edge of the
+    picture and defaults to 1080, so a 1920 × 1080 project exports at 1080 × 608 unless you give 1920. A
+    project file exports at its own size by default, and takes neither colorSpace nor matteColor. captions
+    burns the captions into the picture or leaves them out. colorSpace is srgb; rec709 for
     broadcast; display-p3 only when the project works in P3; rec2020, hdr-pq and hdr-hlg for 10-bit VP9
     WebM. matteColor (by default black) fills behind the canvas's transparency when the delivery flattens
     it: in MP4, and in Rec.709, P3, Rec.2020 or HDR. loudness masters the mix to social (-14 LUFS) or web
