@@ -1,6 +1,6 @@
 import { bench } from 'vitest'
 import { openGraphicSession } from '@/creation/graphics/graphic-session'
-import { makeScene } from '@/creation/graphics/scene-fixture'
+import { makeScene } from '@/storage/workspace/scene-fixture'
 
 const scene = makeScene({
   html: '<h1>Harbour</h1>',

@@ -6,9 +6,9 @@ import { FRAME, makeComposition, makeSolid } from '@/render/frame/frame-fixture'
 import { openTestRenderer, type TestRenderer } from '@/render/frame/renderer-fixture'
 import { partBoxCache } from '@/render/layers/part-box-cache'
 import { renderPorts } from '@/render/ports'
+import { makeScene } from '@/storage/workspace/scene-fixture'
 import { getGraphicFrame } from './graphic-frames'
 import { graphicPorts } from './ports'
-import { makeScene } from './scene-fixture'
 
 const scenes = new Map<string, GraphicScene>()
 const open: TestRenderer[] = []

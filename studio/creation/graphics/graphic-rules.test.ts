@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
+import { makeScene } from '@/storage/workspace/scene-fixture'
 import { buildGraphicFrameRequest } from './frame-request'
 import { GraphicSceneError, graphicFrameError } from './graphic-errors'
 import { createGraphicMotion } from './graphic-motion'
 import { makeResourceResolver } from './page/scene-resources'
 import { SCENE_BASE_URL } from './scene-address'
-import { makeScene } from './scene-fixture'
 
 it('tells the agent of a failure without addresses and folders', () => {
   const error = new GraphicSceneError(

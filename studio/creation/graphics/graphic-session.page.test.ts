@@ -1,9 +1,9 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import { afterEach, describe, expect, it } from 'vitest'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
+import { drawSquare, makeScene } from '@/storage/workspace/scene-fixture'
 import { openGraphicSession } from './graphic-session'
 import { sceneLibraryFiles } from './scene-content'
-import { drawSquare, makeScene } from './scene-fixture'
 
 type Session = Awaited<ReturnType<typeof openGraphicSession>>
 

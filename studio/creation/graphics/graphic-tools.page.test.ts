@@ -14,10 +14,10 @@ import type { Workspace } from '@/storage/records'
 import { projectPath } from '@/storage/workspace/paths'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
+import { drawSquare, makeScene } from '@/storage/workspace/scene-fixture'
 import { writeWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { creationToolHandlers } from '../agent-tools'
 import { getGraphicFrame } from './graphic-frames'
-import { drawSquare, makeScene } from './scene-fixture'
 
 let workspace: Workspace
 

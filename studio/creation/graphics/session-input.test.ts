@@ -1,7 +1,7 @@
 import { init } from 'es-module-lexer'
 import { beforeAll, expect, it } from 'vitest'
+import { makeScene } from '@/storage/workspace/scene-fixture'
 import { SCENE_BASE_URL } from './scene-address'
-import { makeScene } from './scene-fixture'
 import { buildGraphicSessionInput, rewriteModuleImports } from './session-input'
 
 beforeAll(() => init)

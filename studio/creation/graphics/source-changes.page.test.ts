@@ -1,9 +1,9 @@
 import type { GraphicSourceEdits } from '@quobrix/agent-core/graphics/records'
 import { describe, expect, it } from 'vitest'
+import { makeScene } from '@/storage/workspace/scene-fixture'
 import { graphicInstanceHash } from './instance-hash'
 import { rebaseGraphicOverrides } from './override-rebase'
 import { buildBeatRetime, lookupSceneBeats } from './scene-beats'
-import { makeScene } from './scene-fixture'
 import { readGraphicParts } from './scene-parts'
 import { applyGraphicSourceEdits } from './source-edits'
 

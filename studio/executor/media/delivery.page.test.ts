@@ -8,6 +8,7 @@ import type { ProjectMetadata } from '@/document/records'
 import { effectEntry, registerBuiltInEffects } from '@/effects/catalogue'
 import { exportPorts } from '@/media/export/ports'
 import { RenderQueueStore } from '@/media/export/render-queue'
+import { createSquareRenderer } from '@/media/export/renderer-fixture'
 import type { Workspace } from '@/storage/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
@@ -29,15 +30,7 @@ beforeAll(async () => {
   await createProject({ name: 'Film', description: '', width: 1920, height: 1080, fps: 30 }, 'film')
   await loadProjectIntoStores((await getProject('film'))!)
   exportPorts.loudnessTarget = (choice) => LOUDNESS_TARGETS[choice]
-  exportPorts.createCompositionRenderer = async (_, canvas, context) => ({
-    preload: async () => {},
-    renderFrame: async (frame) => context.fillRect(frame, 0, 4, 4),
-    getCanvas: () => canvas,
-    confirmFrame: async () => {},
-    getLinearLight: () => null,
-    getLeftOut: () => [],
-    dispose: () => {},
-  })
+  exportPorts.createCompositionRenderer = createSquareRenderer
 })
 
 beforeEach(() => {

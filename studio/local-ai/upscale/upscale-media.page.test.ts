@@ -6,10 +6,8 @@ import { processMedia } from '@/media/workers/media-processor'
 import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
-import { SCRATCH_FOLDER } from '@/storage/workspace/paths'
-import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { openTestWorkspace, scratchFiles } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
-import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/storage-scope'
 import { upscaleNetworks, upscaleVariantsOf } from './published-networks'
 import { cancelUpscale, upscaleMedia } from './upscale-media'
 
@@ -34,13 +32,6 @@ async function importFilm(width: number, frames: number) {
   const film = await makeTestVideo({ width, height: 36, fps: 10, frames, format: 'mp4', sound: true })
   const [media] = await library().importMediaFromFile(film)
   return media!
-}
-
-async function scratchFiles(): Promise<string[]> {
-  const folder = await openScopedFolder(currentWorkspaceScope(), SCRATCH_FOLDER)
-  const names: string[] = []
-  for await (const name of folder.keys()) names.push(name)
-  return names
 }
 
 it('puts a copy of twice the size beside a film, also of one that is worked in pieces', async () => {

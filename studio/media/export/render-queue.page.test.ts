@@ -16,6 +16,7 @@ import { withWorkspaceLock } from '@/storage/workspace/workspace-files'
 import type { ExportSettings, RenderQueueJob } from '../records'
 import { exportPorts } from './ports'
 import { buildRenderJob, exportJobService, RenderQueueStore, snapshotOpenTimeline } from './render-queue'
+import { createSquareRenderer } from './renderer-fixture'
 import { savedJobsOf } from './saved-queue'
 
 const settings: ExportSettings = {
@@ -37,18 +38,10 @@ beforeAll(async () => {
     currentProject: { id: 'project', metadata: { width: 32, height: 18, fps: 30 } } as Project,
   })
   fillTimeline({ items: [makeClip('square', 'V1', 0, 20, { type: 'shape' })] })
-  exportPorts.createCompositionRenderer = async (_, canvas, context) => {
+  exportPorts.createCompositionRenderer = async (...film) => {
     drawing.now++
     drawing.most = Math.max(drawing.most, drawing.now)
-    return {
-      preload: async () => {},
-      renderFrame: async (frame) => context.fillRect(frame, 0, 4, 4),
-      getCanvas: () => canvas,
-      confirmFrame: async () => {},
-      getLinearLight: () => null,
-      getLeftOut: () => [],
-      dispose: () => void drawing.now--,
-    }
+    return { ...(await createSquareRenderer(...film)), dispose: () => void drawing.now-- }
   }
 })
 

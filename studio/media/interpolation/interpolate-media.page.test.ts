@@ -3,10 +3,8 @@ import { beforeAll, expect, it, vi } from 'vitest'
 import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
-import { SCRATCH_FOLDER } from '@/storage/workspace/paths'
-import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { openTestWorkspace, scratchFiles } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
-import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/storage-scope'
 import { makeTestVideo } from '../media-fixture'
 import { cancelMediaJobs } from '../workers/media-jobs'
 import { processMedia } from '../workers/media-processor'
@@ -25,13 +23,6 @@ async function importFilm(frames: number) {
   const film = await makeTestVideo({ width: 64, height: 36, fps: 10, frames, format: 'mp4', sound: true })
   const [media] = await library().importMediaFromFile(film)
   return media!
-}
-
-async function scratchFiles(): Promise<string[]> {
-  const folder = await openScopedFolder(currentWorkspaceScope(), SCRATCH_FOLDER)
-  const names: string[] = []
-  for await (const name of folder.keys()) names.push(name)
-  return names
 }
 
 it('puts a copy with twice the frames and the same sound beside a film', async () => {

@@ -8,6 +8,7 @@ import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { exportPorts } from '../export/ports'
+import { createSquareRenderer } from '../export/renderer-fixture'
 import type { ExportComposition } from '../records'
 import { restoreReversedCopies } from './restore-copies'
 import { reverseConformService } from './reverse-conform-service'
@@ -17,17 +18,9 @@ const rendered: ExportComposition[] = []
 beforeAll(async () => {
   await openTestWorkspace()
   documentPorts.resolveMediaUrl = async () => 'blob:film'
-  exportPorts.createCompositionRenderer = async (composition, canvas, context) => {
+  exportPorts.createCompositionRenderer = (composition, ...target) => {
     rendered.push(composition)
-    return {
-      preload: async () => {},
-      renderFrame: async (frame) => context.fillRect(frame, 0, 4, 4),
-      getCanvas: () => canvas,
-      confirmFrame: async () => {},
-      getLinearLight: () => null,
-      getLeftOut: () => [],
-      dispose: () => {},
-    }
+    return createSquareRenderer(composition, ...target)
   }
 })
 beforeEach(() => {

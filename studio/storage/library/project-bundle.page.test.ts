@@ -1,4 +1,3 @@
-import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import { unzipSync, zipSync } from 'fflate'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { ImportedFontRecord, Project, StoredTimeline, TimelineItem } from '@/document/records'
@@ -18,6 +17,7 @@ import {
   saveProjectCover,
   updateProject,
 } from '../workspace/projects'
+import { makeScene } from '../workspace/scene-fixture'
 import { readGraphicSceneRevision, storeGraphicSceneRevision } from '../workspace/scene-revisions'
 import { listWorkspaceEntries, readWorkspaceFile, writeWorkspaceFile } from '../workspace/workspace-files'
 import { savedPresetFile } from '../workspace/workspace-lists'
@@ -31,22 +31,6 @@ import {
 } from './project-bundle'
 import { manifestChecksum } from './project-bundle-manifest'
 
-const SCENE: GraphicScene = {
-  version: 1,
-  kind: 'html',
-  name: 'Title',
-  width: 640,
-  height: 360,
-  fps: 30,
-  durationFrames: 60,
-  html: '<h1>Film</h1>',
-  css: '',
-  javascript: 'globalThis.renderGraphicFrame = () => {}',
-  controls: [],
-  background: 'transparent',
-  fonts: [],
-  assets: [],
-}
 const FONT_BYTES = new TextEncoder().encode('a font')
 
 let workspace: Workspace
@@ -77,7 +61,7 @@ beforeAll(async () => {
   }
   await writeWorkspaceFile(workspace.root, projectPath('film', 'fonts', `${sha256}.woff2`), FONT_BYTES)
   const picture = { name: 'logo.png', mimeType: 'image/png', bytes: Uint8Array.of(1, 2, 3) }
-  const source = { ...SCENE, assets: [{ name: 'logo.png', assetId: media.film }] }
+  const source = makeScene({ assets: [{ name: 'logo.png', assetId: media.film }] })
   const scene = await storeGraphicSceneRevision('film', source, [picture])
   await savedPresetFile.write({ presets: [preset('mine', 'Mine'), preset('other', 'Other')] })
   const thumbnailId = await saveProjectCover('film', new Blob(['cover']))

@@ -1,5 +1,7 @@
 import type { Workspace } from '../records'
 import { openAccount, openWorkspace } from '../session'
+import { SCRATCH_FOLDER } from './paths'
+import { currentWorkspaceScope, openScopedFolder } from './storage-scope'
 
 /** For tests: a fresh folder of the browser's private storage. */
 export async function makeTestFolder(): Promise<FileSystemDirectoryHandle> {
@@ -77,4 +79,12 @@ export async function openTestWorkspace(root?: FileSystemDirectoryHandle): Promi
     workspaceId: crypto.randomUUID(),
     name: 'Test',
   })
+}
+
+/** What unfinished work has left in the open workspace. */
+export async function scratchFiles(): Promise<string[]> {
+  const folder = await openScopedFolder(currentWorkspaceScope(), SCRATCH_FOLDER)
+  const names: string[] = []
+  for await (const name of folder.keys()) names.push(name)
+  return names
 }

@@ -1,23 +1,8 @@
-import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import { beforeEach, expect, it } from 'vitest'
+import { makeScene } from './scene-fixture'
 import { type ProjectFileAccess, readSceneRevision, writeSceneRevision } from './scene-revisions'
 
-const scene: GraphicScene = {
-  version: 1,
-  kind: 'html',
-  name: 'Title',
-  width: 640,
-  height: 360,
-  fps: 30,
-  durationFrames: 60,
-  html: '<h1 id="title">Äpfel</h1>',
-  css: 'h1 { color: red }',
-  javascript: 'globalThis.renderGraphicFrame = () => {}',
-  controls: [],
-  background: 'transparent',
-  assets: [],
-  fonts: [],
-}
+const scene = makeScene({ html: '<h1 id="title">Äpfel</h1>', css: 'h1 { color: red }' })
 const assets = [
   { name: 'b.png', mimeType: 'image/png', bytes: Uint8Array.of(1, 2) },
   { name: 'a.png', mimeType: 'image/png', bytes: Uint8Array.of(3) },
@@ -41,7 +26,7 @@ beforeEach(() => {
 
 it('gives back the scene that it stored, and stores equal files once', async () => {
   const reference = await writeSceneRevision(access, 'film', scene, assets)
-  expect(reference).toMatchObject({ projectId: 'film', name: 'Title', durationFrames: 60 })
+  expect(reference).toMatchObject({ projectId: 'film', name: 'Scene', durationFrames: 60 })
   const stored = await readSceneRevision(access, 'film', reference.revision)
   expect(stored.source).toMatchObject(scene)
   expect(stored.assets).toEqual([assets[1], assets[0]])

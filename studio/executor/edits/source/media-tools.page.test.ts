@@ -5,6 +5,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, spansOnTrack } from '@/document/core/timeline-fixture'
 import { documentPorts } from '@/document/load/ports'
 import { exportPorts } from '@/media/export/ports'
+import { createSquareRenderer } from '@/media/export/renderer-fixture'
 import { makeTestVideo } from '@/media/media-fixture'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -21,15 +22,7 @@ const PROJECT = 'film'
 beforeAll(async () => {
   Object.assign(libraryPorts, { processMedia, generateThumbnail })
   documentPorts.resolveMediaUrl = async () => 'blob:film'
-  exportPorts.createCompositionRenderer = async (_composition, canvas, context) => ({
-    preload: async () => {},
-    renderFrame: async (frame) => context.fillRect(frame, 0, 4, 4),
-    getCanvas: () => canvas,
-    confirmFrame: async () => {},
-    getLinearLight: () => null,
-    getLeftOut: () => [],
-    dispose: () => {},
-  })
+  exportPorts.createCompositionRenderer = createSquareRenderer
   await openTestWorkspace()
   const settings = { name: PROJECT, description: '', width: 64, height: 36, fps: 30 }
   const { project } = await createProject(settings, PROJECT)

@@ -1,4 +1,3 @@
-import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { notices } from '@/base/notices'
 import { ItemsStore } from '@/document/core/items-store'
@@ -12,25 +11,9 @@ import { readMediaLinks } from '@/storage/workspace/media-links'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import { getProject } from '@/storage/workspace/projects'
+import { makeScene } from '@/storage/workspace/scene-fixture'
 import { readGraphicSceneRevision, storeGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
 import { ClipClipboardStore } from './clip-clipboard'
-
-const SCENE: GraphicScene = {
-  version: 1,
-  kind: 'html',
-  name: 'Title',
-  width: 640,
-  height: 360,
-  fps: 30,
-  durationFrames: 60,
-  html: '<h1>Film</h1>',
-  css: '',
-  javascript: 'globalThis.renderGraphicFrame = () => {}',
-  controls: [],
-  background: 'transparent',
-  fonts: [],
-  assets: [],
-}
 
 let media: { film: string; logo: string }
 
@@ -59,7 +42,7 @@ async function openProject(id: string, items: TimelineItem[] = []): Promise<void
 }
 
 async function copyFromFirst(assetId: string): Promise<void> {
-  const source = { ...SCENE, assets: [{ name: 'logo.png', assetId }] }
+  const source = makeScene({ assets: [{ name: 'logo.png', assetId }] })
   const picture = { name: 'logo.png', mimeType: 'image/png', bytes: Uint8Array.of(1, 2, 3) }
   const scene = await storeGraphicSceneRevision('first', source, [picture])
   const graphic = {

@@ -1,9 +1,9 @@
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { graphicPorts } from '@/creation/graphics/ports'
-import { makeScene } from '@/creation/graphics/scene-fixture'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { GraphicItem } from '@/document/records'
+import { makeScene } from '@/storage/workspace/scene-fixture'
 import { GraphicPoster } from './graphic-poster'
 
 test('a graphic clip shows how its scene looks a second in', async () => {

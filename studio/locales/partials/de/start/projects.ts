@@ -3,7 +3,7 @@ export default {
     settings: {
       hotkeys: {
         search: 'Befehle und Tasten suchen',
-        import: 'Voreinstellung importieren …',
+        import: 'Vorgabe importieren …',
         importFailed: '„{{name}}“ konnte nicht importiert werden',
         importFailedHint: 'Wähle eine Datei mit Tastenkürzeln im JSON-Format.',
         resetAll: 'Alle zurücksetzen',

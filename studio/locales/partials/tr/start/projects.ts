@@ -3,7 +3,7 @@ export default {
     settings: {
       hotkeys: {
         search: 'Komut ve tuş ara',
-        import: 'Ön ayar içe aktar…',
+        import: 'Hazır ayar içe aktar…',
         importFailed: '“{{name}}” içe aktarılamadı',
         importFailedHint: 'JSON biçiminde klavye kısayolları içeren bir dosya seçin.',
         resetAll: 'Tümünü sıfırla',
