@@ -5,6 +5,9 @@ import { createFrameTexture } from './frame-textures'
 import { gpuCanvas, type Pixel, TEST_SIZE, testCanvas, testDevice } from './pixels-fixture'
 import { copySourceToTexture, mediaSourceSize } from './source-upload'
 import { GpuTexturePool } from './texture-pool'
+import { drawVideoFrame } from './video-frames'
+
+type UploadOfFrame = [device: GPUDevice, frame: VideoFrame, texture: GPUTexture]
 
 const { width, height } = TEST_SIZE
 let device: GPUDevice
@@ -70,6 +73,25 @@ describe('copySourceToTexture', () => {
     const frame = new VideoFrame(testCanvas('#000000'), { timestamp: 0, displayWidth: 32, displayHeight: 36 })
     expect(mediaSourceSize(frame)).toEqual({ width: 32, height: 36 })
     frame.close()
+  })
+
+  it.each([
+    ['copied', copySourceToTexture],
+    ['imported', (...[to, frame, texture]: UploadOfFrame) => drawVideoFrame(to, frame, texture, 'srgb')],
+  ])('keeps all of a video frame that is shown wider than it is stored: %s', async (_, upload) => {
+    const canvas = testCanvas((context) => {
+      context.fillStyle = '#ff0000'
+      context.fillRect(0, 0, width, height)
+      context.fillStyle = '#0000ff'
+      context.fillRect(width * 0.75, 0, width / 4, height)
+    })
+    const frame = new VideoFrame(canvas, { timestamp: 0, displayWidth: width * 2, displayHeight: height })
+    const texture = createFrameTexture(device, 'shown', mediaSourceSize(frame), 'rgba8unorm')
+    upload(device, frame, texture)
+    expect(await texelAt(texture, width * 1.25)).toEqual([255, 0, 0, 255])
+    expect(await texelAt(texture, width * 1.75)).toEqual([0, 0, 255, 255])
+    frame.close()
+    texture.destroy()
   })
 })
 

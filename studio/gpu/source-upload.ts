@@ -2,6 +2,7 @@ import { type Canvas2D, type CanvasSettings2D, createRenderCanvasContext } from 
 import type { Point, Rect, Size } from '@/base/geometry'
 import { drawsOnProcessor } from './device'
 import type { PictureCanvas } from './records'
+import { isStretched } from './video-frames'
 
 /** A video's own size, a frame's display size, an image's natural size. */
 export function mediaSourceSize(source: CanvasImageSource | VideoFrame): Size {
@@ -40,9 +41,13 @@ export function copySourceToTexture(
   texture: GPUTexture,
   { part = wholeOf(texture), at = part, ...options }: UploadOptions = {},
 ): void {
+  const picture =
+    'displayWidth' in source && isStretched(source)
+      ? copyToCanvas2D(source, options.colorSpace).canvas
+      : source
   const rows = Math.floor(LARGEST_COPY_PX / part.width)
   for (let top = 0; top < part.height; top += rows) {
-    copyStrip(device, source, texture, {
+    copyStrip(device, picture, texture, {
       ...options,
       part: { ...part, y: part.y + top, height: Math.min(rows, part.height - top) },
       at: { x: at.x, y: at.y + top },
@@ -134,8 +139,12 @@ function holdsHalfFloats(canvas: PictureCanvas): boolean {
 }
 
 /** The pixels of a canvas that the GPU has drawn are only to be had through a 2D one. */
-function copyToCanvas2D(source: PictureCanvas, colorSpace: PredefinedColorSpace): Canvas2D {
-  const canvas = new OffscreenCanvas(source.width, source.height)
+function copyToCanvas2D(
+  source: PictureCanvas | VideoFrame,
+  colorSpace: PredefinedColorSpace = 'srgb',
+): Canvas2D {
+  const { width, height } = mediaSourceSize(source)
+  const canvas = new OffscreenCanvas(width, height)
   const context = createRenderCanvasContext(canvas, { colorSpace, colorBlending: 'linear' })
   context.drawImage(source, 0, 0)
   return context

@@ -39,10 +39,23 @@ export function drawVideoFrame(
   colorSpace: PredefinedColorSpace,
 ): void {
   const { sampler, pass } = importOf(device)
-  const picture = device.importExternalTexture({ source: frame, colorSpace })
+  const source = withSquarePixels(frame)
+  const picture = device.importExternalTexture({ source, colorSpace })
   const encoder = device.createCommandEncoder({ label: 'video-frame-import' })
   encodeFullScreen(encoder, texture.createView(), pass.pipeline, bindPass(device, pass, [sampler, picture]))
   device.queue.submit([encoder.finish()])
+  if (source !== frame) source.close()
+}
+
+/** Some browsers cut off what a picture gains by being shown wider or higher than it is stored. */
+export function isStretched({ visibleRect, displayWidth, displayHeight }: VideoFrame): boolean {
+  return visibleRect!.width !== displayWidth || visibleRect!.height !== displayHeight
+}
+
+function withSquarePixels(frame: VideoFrame): VideoFrame {
+  if (!isStretched(frame)) return frame
+  const { width: displayWidth, height: displayHeight } = frame.visibleRect!
+  return new VideoFrame(frame, { displayWidth, displayHeight })
 }
 
 function importOf(device: GPUDevice): FrameImport {

@@ -3,6 +3,7 @@ import { basename, dirname } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import { MAX_SVG_BYTES, repairSvg } from '@/storage/intake/svg-file'
+import type { MediaMetadata } from '@/storage/records'
 import { callPage, checkedAnswer, taskError, withLocalPage } from './engine-calls'
 import { readBytes, writeProject } from './files'
 import { CliError } from './lib/cli-error'
@@ -14,7 +15,7 @@ import {
   rollbackStagedMedia,
   stageLocalMedia,
 } from './lib/lifecycle-store'
-import { tellProgress } from './lib/progress'
+
 import { withScratchFolder } from './lib/scratch-folder'
 import { type MediaUrlOf, projectFontFile } from './lib/workspace'
 import { projectToEdit, required, requiredWorkspace } from './project-edits'
@@ -42,12 +43,9 @@ export async function importMedia(
   try {
     const probe = (staged: StagedMedia) =>
       withLocalPage(options, workspace, (page, mediaUrlOf) => probeMedium(page, mediaUrlOf, staged))
-    const { metadata, notes = [] } = await addToLibrary(workspace, file, probe, attribution)
+    const { metadata, notes: changes = [] } = await addToLibrary(workspace, file, probe, attribution)
+    const notes = [...changes, ...leftOut(metadata)]
     const kind = metadata.mimeType.split('/')[0]
-    if (metadata.audioCodecSupported === false) {
-      const codec = metadata.audioCodec ?? metadata.codec
-      tellProgress(`The sound of ${metadata.fileName} (${codec}) can't be decoded; films leave it out`)
-    }
     return {
       assetId: metadata.id,
       fileName: metadata.fileName,
@@ -63,6 +61,16 @@ export async function importMedia(
   } catch (error) {
     throw taskError(error)
   }
+}
+
+function leftOut(metadata: MediaMetadata): string[] {
+  const { codec, audioCodec = codec, audioCodecSupported, videoCodecSupported } = metadata
+  const note = (what: string, name: string) =>
+    `Its ${what} (${name}) can't be decoded here: films leave it out.`
+  return [
+    ...(videoCodecSupported === false ? [note('picture', codec)] : []),
+    ...(audioCodecSupported === false ? [note('sound', audioCodec)] : []),
+  ]
 }
 
 /** Either the whole medium with its record is in the library afterwards, or nothing of it. */

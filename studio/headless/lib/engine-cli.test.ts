@@ -183,6 +183,7 @@ describe('edit operations', () => {
     [[{ op: 'split', id: 'a', frame: -1 }], 'Operation 1 (split): `frame` takes'],
     [[{ op: 'setTransform', id: 'a', transform: {} }], 'transform must not be empty'],
     [[{ op: 'addEffect', itemId: 'a', gpuEffectType: 'blur' }], 'Operation 1 (addEffect): `gpuEffectType`'],
+    [[{ op: 'addEffect', id: 'a', effect: 'gpu-invert' }], '(addEffect): `itemId` is missing'],
     [[{ op: 'addKeyframe', itemId: 'a', property: 'effect:e:amount', frame: 0, value: 1 }], '`property`'],
   ])('%j are refused', (ops, message) => {
     expect(() => editOperations(ops, EDIT_OPERATION_NAMES)).toThrow(message)

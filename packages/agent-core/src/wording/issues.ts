@@ -298,18 +298,19 @@ function tellUnion(
   const tagField = commonTag(alternatives)
   const tag = tagField === undefined ? undefined : valueAtPath(value, [tagField])
   if (tagField !== undefined && tag !== undefined) {
-    const matching = alternatives.filter((alternative) => tagsOf(alternative, tagField).includes(tag))
+    const matching = [...alternatives.keys()].filter((index) =>
+      tagsOf(alternatives[index]!, tagField).includes(tag),
+    )
     if (matching.length === 0) {
       const tags = alternatives.flatMap((alternative) => tagsOf(alternative, tagField))
       out.push(wrongTag(placeOf([...path, tagField], context), tags))
       return
     }
-    if (matching.length === 1) {
-      tellAlternative(issue, alternatives.indexOf(matching[0]!), alternatives, path, context, out)
-      return
-    }
+    const meant = furthest(issue, value, matching) ?? matching[0]!
+    tellAlternative(issue, meant, alternatives, path, context, out)
+    return
   }
-  const deepest = furthest(issue, value)
+  const deepest = furthest(issue, value, [...issue.errors.keys()])
   if (deepest === undefined) {
     out.push(toldAt(issue.code, place, takes(place, describeSchema(union) ?? 'another kind of value')))
   } else {
@@ -337,14 +338,18 @@ function tellAlternative(
   }
 }
 
-/** The alternative that the value got deepest into; none when several did equally well. */
-function furthest(issue: IssueOf<'invalid_union'>, value: unknown): number | undefined {
+/** The one of these alternatives that the value got deepest into; none when several did equally well. */
+function furthest(
+  issue: IssueOf<'invalid_union'>,
+  value: unknown,
+  alternatives: readonly number[],
+): number | undefined {
   const depths = issue.errors.map((issues) =>
     issues.reduce((depth, inner) => Math.max(depth, reachOf(inner, value)), 0),
   )
-  const deepest = Math.max(0, ...depths)
+  const deepest = Math.max(0, ...alternatives.map((index) => depths[index]!))
   if (deepest === 0) return undefined
-  const candidates = [...depths.keys()].filter((index) => depths[index] === deepest)
+  const candidates = alternatives.filter((index) => depths[index] === deepest)
   const fewest = Math.min(...candidates.map((index) => issue.errors[index]!.length))
   const best = candidates.filter((index) => issue.errors[index]!.length === fewest)
   return best.length === 1 ? best[0] : undefined
