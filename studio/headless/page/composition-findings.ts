@@ -1,3 +1,4 @@
+import { itemEnd } from '@/document/core/item-rules'
 import type { Composition, TimelineItem } from '@/document/records'
 import { requestCachedDevice } from '@/gpu/device'
 import { playedCompositions } from '@/media/export/played-timelines'
@@ -19,7 +20,15 @@ export async function compositionFindings(composition: ExportComposition): Promi
   const timelines: CheckedTimeline[] = [root, ...playedCompositions(composition)]
   const hasTransitions = timelines.some(({ transitions = [] }) => transitions.length > 0)
   const gpuAvailable = hasTransitions && (await requestCachedDevice()) !== null
-  return timelines.flatMap((timeline) => timelineFindings(timeline, gpuAvailable))
+  return [...emptyEnd(root), ...timelines.flatMap((timeline) => timelineFindings(timeline, gpuAvailable))]
+}
+
+/** A part may be asked for that goes on after the film. */
+function emptyEnd({ items, durationInFrames, fps }: ExportComposition & CheckedTimeline): RenderWarning[] {
+  const empty = durationInFrames - Math.max(0, ...items.map(itemEnd))
+  if (empty <= 0) return []
+  const message = `The video has ended ${Number((empty / fps).toFixed(2))} s before the end of this range: nothing plays there.`
+  return [toWarning('EMPTY_END', message, { emptyFrames: empty })]
 }
 
 function timelineFindings(

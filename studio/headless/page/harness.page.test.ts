@@ -266,12 +266,15 @@ it('renders in a codec that the browser has, and tells', async () => {
     project,
     media,
     renderWholeProject: false,
-    inPoint: 0,
-    outPoint: 1,
+    inPoint: 29,
+    outPoint: 31,
     settings: { ...SETTINGS, codec: 'avc', container: 'mp4', resolution: { width: 65, height: 37 } },
   })
   expect(odd.effectiveSettings).toMatchObject({ codec: 'avc', resolution: { width: 66, height: 38 } })
-  expect(odd.warnings).toMatchObject([{ code: 'SIZE_ROUNDED' }])
+  expect(odd.warnings).toMatchObject([
+    { code: 'SIZE_ROUNDED' },
+    { code: 'EMPTY_END', details: { emptyFrames: 2 } },
+  ])
   await expect(render([])).rejects.toThrow('(requested av1; browser supports: none)')
   const empty = window.quobrix.createProject({ name: 'Empty' })
   expect(await window.quobrix.renderProject({ project: empty, settings: SETTINGS })).toMatchObject({
