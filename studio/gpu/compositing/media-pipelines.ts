@@ -84,7 +84,7 @@ export class MediaPipeline {
     this.stills = new StillTextures(device)
   }
 
-  /** False when the source is under 2 pixels or the target has another size than the draw says. */
+  /** False when no texture holds the source or the target has another size than the draw says. */
   renderSourceToTexture(
     source: CanvasImageSource,
     target: GPUTexture,
@@ -92,7 +92,8 @@ export class MediaPipeline {
     colorSpace: PredefinedColorSpace = 'srgb',
   ): boolean {
     const { width, height } = this.sourceSize(mediaSourceSize(source), draw)
-    if (!canDraw(width, height, target, draw)) return false
+    const isTooLarge = Math.max(width, height) > this.device.limits.maxTextureDimension2D
+    if (isTooLarge || !canDraw(width, height, target, draw)) return false
     if (isVideoFrame(source) && target.format === 'rgba8unorm' && fillsTarget(draw, { width, height })) {
       drawVideoFrame(this.device, source, target, colorSpace)
       return true

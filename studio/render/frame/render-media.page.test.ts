@@ -1,6 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
+import { confirmGpuWork } from '@/gpu/device'
+import { testDevice } from '@/gpu/pixels-fixture'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { SharedExtractorPool } from '@/media/frames/extractor-pool'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
@@ -99,12 +101,27 @@ it('has room for a slide show of any length', async () => {
   expect(held.reduce((sum, bytes) => sum + bytes, 0)).toBeLessThan(800e6)
 })
 
+it('shows a panorama that is wider than the GPU takes', async () => {
+  const { maxTextureDimension2D: largest } = (await testDevice()).limits
+  const size = { width: 2 * largest, height: largest / 8 }
+  const src = URL.createObjectURL(await makePhoto('#ff0000', size))
+  const transform = { width: 320, height: 20 }
+  const panorama = makeSolid('panorama', '', { type: 'image', src, transform })
+  // Next to a blend mode the layer takes its way over the GPU.
+  const ground = makeSolid('ground', '#0000ff', { trackId: 'V9', blendMode: 'screen' })
+  const opened = await openTestRenderer(makeComposition([panorama, ground]))
+  renderer = opened.orchestrator
+  const [pixel] = await opened.pixelsAt(0, [160, 90])
+  expect(pixel![0]).toBeGreaterThan(250)
+  await confirmGpuWork(await testDevice())
+})
+
 const PHOTO = { width: 8000, height: 4500 }
 
-function makePhoto(color: string): Promise<Blob> {
-  const canvas = new OffscreenCanvas(PHOTO.width, PHOTO.height)
+function makePhoto(color: string, { width, height } = PHOTO): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { willReadFrequently: true })!
   context.fillStyle = color
-  context.fillRect(0, 0, PHOTO.width, PHOTO.height)
+  context.fillRect(0, 0, width, height)
   return canvas.convertToBlob({ type: 'image/jpeg' })
 }
