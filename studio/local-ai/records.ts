@@ -25,6 +25,13 @@ export interface LocalModelStatus {
   cachedBytes: number
 }
 
+/** Where a film goes on with another shot. */
+export interface SceneCut {
+  /** Seconds at which the new shot begins. */
+  time: number
+  score: number
+}
+
 /** A loaded model as the person sees it. */
 export interface LocalRuntimeRecord {
   id: string

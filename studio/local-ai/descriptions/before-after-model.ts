@@ -5,13 +5,11 @@ import type { ModelLoadReport } from '../models/model-worker'
 import { loadTransformersLibrary } from '../speech/transformers-library'
 import { loadPictureChat, PLAIN_TEXT } from './picture-chat'
 
-/** Tells what an edit has changed. */
-export type BeforeAfterModel = (before: Blob, after: Blob) => Promise<string>
+/** Answers a question about two pictures. */
+export type BeforeAfterModel = (before: Blob, after: Blob, question: string) => Promise<string>
 
 /** What a picture may take of the question. */
 const SOFT_TOKENS = 140
-const QUESTION =
-  'The left half shows a video frame before an edit, the right half after it. In two sentences: what has changed, and does anything look broken?'
 const QUALITY = 0.85
 
 /** Comes from the hub with its first use, and stays in the browser. */
@@ -39,7 +37,7 @@ export async function loadBeforeAfterModel(
     },
   )
   post({ type: 'model-ready', backend: device })
-  return async (before, after) => ask(await joinSideBySide(before, after), QUESTION)
+  return async (before, after, question) => ask(await joinSideBySide(before, after), question)
 }
 
 /** Both in one picture, at the top where one is lower. */

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { missingModelBytes } from '../models/available-models'
 import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
 import { tinyBeforeAfterModel } from '../models/tiny-search-models-fixture'
 import { joinSideBySide, loadBeforeAfterModel } from './before-after-model'
@@ -46,7 +47,8 @@ test('a model compares the two, and needs its hub once', async () => {
   const [before, after] = pictures as [Blob, Blob]
   for (let round = 0; round < 2; round++) {
     const compare = await loadBeforeAfterModel(() => {})
-    expect(await compare(before, after)).toContain('subjects: [a red ball]')
+    expect(await compare(before, after, 'What has changed?')).toContain('subjects: [a red ball]')
     expect(hub).toHaveBeenCalledTimes(contents.size)
   }
+  expect(await missingModelBytes('before-after')).toBe(0)
 })

@@ -1,10 +1,8 @@
 import { lastOf } from '@/base/known-entries'
+import type { SceneCut } from '../records'
 import type { FrameScore } from './frame-changes'
 
-export interface SceneCut {
-  /** Seconds at which the new shot begins. */
-  time: number
-  score: number
+interface AdaptiveCut extends SceneCut {
   /** 0 to 1. */
   confidence: number
 }
@@ -19,7 +17,7 @@ const SHORTEST_SHOT_FRAMES = 3
 const LARGEST_FLASH_RETURN = 10
 
 /** Changes that stand out from those around them; a single odd frame is no shot. */
-export function detectAdaptiveCuts(scores: readonly FrameScore[]): SceneCut[] {
+export function detectAdaptiveCuts(scores: readonly FrameScore[]): AdaptiveCut[] {
   if (scores.length < 3) return []
   const flashes = flashFrames(scores)
   const candidates = scores.flatMap((score, at) => {
@@ -31,7 +29,7 @@ export function detectAdaptiveCuts(scores: readonly FrameScore[]): SceneCut[] {
       { frameIndex, cut: { time, score: contentScore, confidence: cutConfidence(contentScore, ratio) } },
     ]
   })
-  const cuts: SceneCut[] = []
+  const cuts: AdaptiveCut[] = []
   let anchor = Number.NEGATIVE_INFINITY
   for (const { frameIndex, cut } of candidates) {
     if (frameIndex - anchor >= SHORTEST_SHOT_FRAMES) {

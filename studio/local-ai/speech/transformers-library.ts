@@ -1,3 +1,4 @@
+import { LIBRARY_CACHE } from '../models/available-models'
 import { MODEL_HUB_ORIGIN } from '../models/catalogue'
 import { fetchModelFile } from '../models/fetch-model-file'
 import { loadInferenceRuntime } from '../models/inference-runtime'
@@ -12,5 +13,6 @@ export async function loadTransformersLibrary() {
   const { numThreads, wasmPaths } = runtime.env.wasm
   Object.assign(env.backends.onnx.wasm!, { numThreads, wasmPaths })
   env.useWasmCache = false
+  env.cacheKey = LIBRARY_CACHE
   return library
 }

@@ -1,21 +1,30 @@
 import { storeMotionTrack } from '@/animation/follow/track-follow'
+import { itemPictureTimeAt } from '@/animation/values/source-time'
+import { firstPlace } from '@/base/binary-search'
 import type { Point, Rect } from '@/base/geometry'
 import { lookUp } from '@/base/known-entries'
 import { notices } from '@/base/notices'
 import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { clipSourceSeconds, timelineFrameOfSource } from '@/document/core/source-window'
+import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { MotionTrack } from '@/document/records'
+import type { MotionTrack, TimelineItem } from '@/document/records'
 import { splitItemMulti } from '@/editing/clips/split'
 import type { ReframeClipRequest } from '@/executor/core/ports'
 import { keyCursorZoom, keyReframing } from '@/executor/tracking/framing-commands'
 import { measureCameraPath, steadyPatch, USUAL_STEADINESS } from '@/executor/tracking/steady-clip'
 import { openCanvas } from '@/executor/tracking/timeline-shape'
+import type { SceneMethod } from '@/local-ai/scenes/scene-cuts'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { commitPatch } from '../inspector/property-edits'
 import { workOnClip } from './clip-work'
+
+/** Ids of clips. */
+const lookingForScenes = new Set<string>()
 
 /** Tracks what was drawn on the picture at the playhead, or the clip's cut-out, through the whole clip. */
 export function trackOnClip(
@@ -98,22 +107,43 @@ export function zoomOnClicks(clipId: string): Promise<void> {
   })
 }
 
+export function isLookingForScenes(clipId: string): boolean {
+  return lookingForScenes.has(clipId)
+}
+
 /** Cuts a clip wherever it shows another shot. */
-export function splitAtSceneChanges(clipId: string): Promise<void> {
+export async function splitAtSceneChanges(clipId: string, method: SceneMethod): Promise<void> {
   const { fps } = useTimelineStore.getState()
-  return workOnClip(clipId, {
+  lookingForScenes.add(clipId)
+  await workOnClip(clipId, {
     title: translate('timeline.contextMenu.detectingScenes'),
     async find(clip, options) {
+      const media = getMediaMetadataById(clip.mediaId)
+      if (!media) throw new TextError(newReason('errors.clipFileMissing'))
       const { findSceneCuts } = await import('@/local-ai/scenes/scene-cuts')
-      return findSceneCuts(clip.mediaId!, clipSourceSeconds(clip, fps), options)
+      const { start, end } = clipSourceSeconds(clip, fps)
+      // Speed keys may take it further.
+      const range = { start, end: Math.max(end, pictureTimesOf(clip, fps)(itemEnd(clip) - 1)) }
+      return findSceneCuts(media, range, { method, ...options })
     },
     apply(cuts) {
       const clip = lookUp(ItemsStore.getState().itemById, clipId)
-      const frames = cuts.map(({ time }) => timelineFrameOfSource(clip, time, fps))
+      const shownAt = pictureTimesOf(clip, fps)
+      // The first that show another shot, whatever the clip's rate and speed.
+      const frames = cuts.map(
+        ({ time }) => clip.from + firstPlace(clip.durationInFrames, (at) => shownAt(clip.from + at) >= time),
+      )
       if (splitItemMulti(clipId, frames) > 0) return
       notices.info(translate('tracking.noScenes'))
     },
   })
+  lookingForScenes.delete(clipId)
+}
+
+/** Seconds of the source whose picture shows at a frame of the timeline. */
+function pictureTimesOf(clip: TimelineItem, fps: number): (frame: number) => number {
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
+  return (frame) => itemPictureTimeAt(clip, frame, fps, { keyframes })
 }
 
 /** Tracks of one kind are numbered from the second on. */

@@ -23,7 +23,7 @@ import {
 import { useTranslate } from '@/ui/kit/use-translate'
 import { goToFrame } from '@/ui/shell/editor/transport'
 import { MenuRow } from '@/ui/timeline/menu-row'
-import { reframeOnCanvas, splitAtSceneChanges, trackOnClip, zoomOnClicks } from './footage-actions'
+import { reframeOnCanvas, trackOnClip, zoomOnClicks } from './footage-actions'
 
 /** Of the aspect: below it nobody sees the difference. */
 const SAME_SHAPE = 0.02
@@ -151,13 +151,7 @@ function ReframeRows({ item }: { item: TimelineItem }) {
         </DropdownMenuSub>
       )}
       {type === 'video' && item.mediaId && !item.isReversed && !hasTimeRemapKeys(id) && (
-        <>
-          <MenuRow label={translate('tracking.reframe.clicks')} onSelect={() => void zoomOnClicks(id)} />
-          <MenuRow
-            label={translate('timeline.contextMenu.detectScenesAndSplit')}
-            onSelect={() => void splitAtSceneChanges(id)}
-          />
-        </>
+        <MenuRow label={translate('tracking.reframe.clicks')} onSelect={() => void zoomOnClicks(id)} />
       )}
     </>
   )

@@ -8,9 +8,11 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import type { Project } from '@/document/records'
+import type { ItemKeyframes, Project } from '@/document/records'
 import { drawSpots, makeDrawnFilm } from '@/executor/tracking/drawn-film-fixture'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { ClipContextMenu } from '@/ui/timeline/clips/clip-menu'
 import '@/ui/kit/theme.css'
@@ -93,4 +95,29 @@ test('a person tracks a point of a clip and lets a title follow it', async () =>
   show('title')
   await userEvent.click(page.getByRole('menuitem', { name: 'Stop following' }))
   expect(item('title').trackFollow).toBeUndefined()
+})
+
+test('a person splits a film at the frames that first show another shot, whatever its rate and speed', async () => {
+  const film = await makeDrawnFilm({ ...SIZE, fps: 25, frames: 50 }, (context, frame) =>
+    drawSpots(context, { x: 0, y: 0, ...SIZE }, frame < 13 ? 1 : frame < 37 ? 2 : 3, 90),
+  )
+  mediaBlobUrls.acquire('shots', film)
+  const media = { id: 'shots', fileName: 'shots.mp4', mimeType: 'video/mp4', duration: 2 } as MediaMetadata
+  MediaLibraryStore.getState().replaceMediaItems([media])
+  const source = { mediaId: 'shots', sourceStart: 0, sourceEnd: 50, sourceDuration: 50, sourceFps: 25 }
+  const twice = { property: 'speedRamp', keyframes: [{ id: 'key', frame: 0, value: 2, easing: 'linear' }] }
+  for (const { end, properties, starts } of [
+    { end: 70, properties: [], starts: [10, 26, 54] },
+    { end: 40, properties: [twice], starts: [10, 18, 32] },
+  ]) {
+    fillTimeline({
+      items: [makeClip('shots', 'V1', 10, end, source)],
+      keyframes: [{ itemId: 'shots', properties } as ItemKeyframes],
+    })
+    show('shots')
+    await userEvent.hover(page.getByRole('menuitem', { name: 'Split at scene changes' }))
+    await userEvent.click(page.getByRole('menuitem', { name: 'Fast' }))
+    const found = () => new Set(ItemsStore.getState().items.map(({ from }) => from))
+    await vi.waitFor(() => expect(found()).toEqual(new Set(starts)))
+  }
 })

@@ -49,6 +49,7 @@ import {
 import { traceWithNotice } from '@/ui/panels/media/trace-notice'
 import { openSpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
+import { SceneRows } from '@/ui/panels/tracking/scene-rows'
 import { TrackingRows } from '@/ui/panels/tracking/tracking-rows'
 import { clipHotkeys } from '../clip-hotkeys'
 import type { CommandWords } from '../hotkey-text'
@@ -57,7 +58,7 @@ import { keyframePropertyLabel } from '../keyframes/property-labels'
 import { BeatRows } from '../markers/beat-rows'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
-import { clipGroup } from './clip-press'
+import { clipGroup, withLinked } from './clip-press'
 import {
   addCrossfade,
   addCrossfades,
@@ -90,7 +91,7 @@ export function requestClipMenu(event: MouseEvent<HTMLElement>, item: TimelineIt
   const group = clipGroup(item)
   if (!group.every((id) => selectedItemIdSet.has(id))) {
     const makesPair = selectedItemIds.length === 1 && group.length === 1
-    selectItems(makesPair ? [...selectedItemIds, item.id] : group)
+    selectItems(makesPair ? withLinked([...selectedItemIds, item.id]) : group)
   }
   const { left, width } = event.currentTarget.getBoundingClientRect()
   return {
@@ -131,6 +132,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
           </Fragment>
         ))}
         <TrackingRows item={item} />
+        <SceneRows item={item} />
         <BeatRows item={item} />
         {keyedProperties.length > 0 && <KeyframeRows item={item} properties={keyedProperties} />}
         <MenuRow
@@ -289,12 +291,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         ids.some((id) => linkedGroupMembers(items, id).length > 1),
       ),
     ],
-    [
-      {
-        label: text('generateAudioFromText'),
-        isShown: item.type === 'text' && item.text.trim() !== '',
-        run: () => openSpeechDialog(item),
-      },
+    ...[
       {
         label: text(item.isReversed ? 'unreverse' : 'reverse'),
         isShown: canReverse,
@@ -311,6 +308,11 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         isShown: spoken.length > 0,
         run: () => SpeechRemovalStore.getState().open({ kind: 'fillers', itemIds: spoken }),
       },
+      {
+        label: text('generateAudioFromText'),
+        isShown: item.type === 'text' && item.text.trim() !== '',
+        run: () => openSpeechDialog(item),
+      },
       captionsEntry(item, spoken),
       subtitlesEntry(item),
       {
@@ -318,7 +320,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         isShown: subtitlesOver(item, items).length > 1,
         run: () => consolidateCaptions(item.id),
       },
-    ],
+    ].map((entry): MenuEntry[] => [entry]),
     shapeEntries(item, selected.length === 1),
     [
       {

@@ -123,7 +123,8 @@ export function clipGroup(item: TimelineItem): string[] {
   return withLinked([item.id])
 }
 
-function withLinked(ids: string[]): string[] {
+/** With the clips linked to them, while linked ones are selected together. */
+export function withLinked(ids: string[]): string[] {
   const { linkedSelectionEnabled } = useTimelineStore.getState()
   return linkedSelectionEnabled ? expandToLinkGroups(ItemsStore.getState().items, ids) : ids
 }
