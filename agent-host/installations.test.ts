@@ -1,4 +1,5 @@
 import type { ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { readyAgent } from '@quobrix/desktop-bridge/ready-agent-fixture'
 import { afterEach, expect, it, vi } from 'vitest'
 import { Installations } from './installations'
 import { discoverCodex } from './providers/codex/discovery'
@@ -8,8 +9,7 @@ afterEach(() => void vi.useRealTimers())
 
 const found = async (id: ProviderId) => {
   if (id === 'copilot') throw new Error('Broken')
-  const provider = { id, label: id, location: 'local', status: 'ready', detail: { message: '' } } as const
-  return { provider, executable: `/bin/${id}` }
+  return { provider: readyAgent(id), executable: `/bin/${id}` }
 }
 
 it('checks all agents at once, and again only when asked or after a while', async () => {
@@ -30,7 +30,7 @@ it('checks all agents at once, and again only when asked or after a while', asyn
 it('offers the sign-in again once a model service has refused the account', async () => {
   const installations = new Installations(found, () => {})
   installations.noteAccount('codex', true)
-  await expect(installations.ready('codex')).rejects.toThrow('Sign in to codex again')
+  await expect(installations.ready('codex')).rejects.toThrow('Sign in to Codex CLI again')
   expect((await installations.list(true))[0]?.provider.status).toBe('sign-in')
   installations.noteAccount('codex', false)
   expect(await installations.ready('codex')).toMatchObject({ executable: '/bin/codex' })

@@ -1,5 +1,6 @@
 import { homedir, tmpdir } from 'node:os'
 import { resolve } from 'node:path'
+import { ACCESS_TEXTS, askForAccess } from '@/base/run-texts'
 import type { OperationPrompt, RunContext } from './providers/contract'
 import { isPublicLink } from './public-link'
 import { MAX_PROGRAMS, readShellCommand } from './shell/command'
@@ -24,14 +25,7 @@ export interface ProviderOperation {
   isContained?: boolean
 }
 
-const QUESTIONS: Readonly<Record<string, (subject: string) => string>> = {
-  shell: () => 'Run this command?',
-  read: (subject) => `Read ${subject}?`,
-  write: (subject) => `Change ${subject}?`,
-  url: (subject) => `Open ${subject}?`,
-  host: (subject) => `Allow network access to ${subject}?`,
-  'custom-tool': (subject) => `Use the tool ${subject}?`,
-}
+const QUESTIONS = ['read', 'write', 'url', 'host', 'custom-tool'] as const
 
 /** As the adapters register them. */
 const OUR_TOOLS = ['quobrix-search', 'quobrix-execute']
@@ -87,15 +81,13 @@ export function describeProviderOperation(
     text ? [relativeText(text, cwd).slice(0, 4000)] : [],
   )
   if (operation.requestSandboxBypass) {
-    details.push(
-      'The provider is requesting execution outside its current sandbox. This may access files or network destinations beyond this project.',
-    )
+    details.push(ACCESS_TEXTS.outside)
   }
-  if (details.length === 0) details.push('The provider requires approval for this operation.')
+  if (details.length === 0) details.push(ACCESS_TEXTS.needed)
   const subject = relativeText(fileName ?? path ?? url ?? toolName ?? '', cwd)
-  const summary = Object.hasOwn(QUESTIONS, kind)
-    ? QUESTIONS[kind]!(subject)
-    : `Allow this agent ${kind} operation?`
+  const question = QUESTIONS.find((known) => known === kind)
+  const other = kind === 'shell' ? ACCESS_TEXTS.command : askForAccess('other', kind)
+  const summary = question ? askForAccess(question, subject) : other
   return {
     summary: summary.slice(0, 160),
     details,

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentScope, ToolReceipt } from '@quobrix/agent-core/records'
 import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
-import type { AgentHostEvent, AgentRunRequest, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { AgentHostEvent, AgentRunRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { readyAgent } from '@quobrix/desktop-bridge/ready-agent-fixture'
 import { onTestFinished, vi } from 'vitest'
 import { AgentHost, type AgentHostOptions } from './agent-host'
 import { CommandHosts } from './command-host'
@@ -160,10 +161,7 @@ export async function startStandInHost(
       },
       closed: closing.signal,
     }),
-    async discover(id: ProviderId) {
-      const provider = { id, label: id, location: 'local', status: 'ready', detail: { message: '' } } as const
-      return { provider, executable, models: [] }
-    },
+    discover: async (id) => ({ provider: readyAgent(id), executable, models: [] }),
     emit(event) {
       events.push(event)
       if (event.type === 'tool' || event.type === 'attach-call') void reply(event.call)

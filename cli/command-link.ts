@@ -1,8 +1,8 @@
 import { lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, delimiter, dirname, join, resolve } from 'node:path'
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { ROOT } from '@/headless/paths'
-import type { CommandLineResult } from './settings'
 
 const COMMAND = join(ROOT, 'cli', 'quobrix.mjs')
 const IS_WINDOWS = process.platform === 'win32'

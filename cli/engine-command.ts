@@ -1,9 +1,9 @@
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { HELP_WORDS, resolveCommand } from '@/headless/lib/engine-cli'
 import { runEngine } from './engine-line'
 import { ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
 import { failedCommand } from './failed-command'
-import type { CommandLineResult } from './settings'
 
 /** Runs an engine command whose arguments came by name, on the project and the library of the caller. */
 export async function runEngineCommand(

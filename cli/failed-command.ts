@@ -1,9 +1,9 @@
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { messageOf } from '@quobrix/agent-core/message-of'
 import { printJson } from '@quobrix/agent-core/wording/print-json'
 import { CliError } from '@/headless/lib/cli-error'
 import { failureOutput, resolveCommand } from '@/headless/lib/engine-cli'
 import { ENGINE_WORD } from './engine-options'
-import type { CommandLineResult } from './settings'
 
 /** An edit may be in the file by then, and would be made twice. */
 export const ENDED_EARLY =

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { startEngineService } from '@/headless/engine-service'
 import { runForClient } from '@/headless/lib/progress'
@@ -16,7 +17,7 @@ import { needsNoProject } from './headless-tools'
 import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
 import { runtimeDir, serviceKey } from './service-files'
-import { type CommandLineResult, useWarmEngine } from './settings'
+import { useWarmEngine } from './settings'
 import { idleMs, warmChrome } from './warm-chrome'
 
 /** This process becomes the render service. */

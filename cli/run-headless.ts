@@ -1,6 +1,6 @@
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import type { EngineOptions } from './engine-options'
 import { runInService } from './service-call'
-import type { CommandLineResult } from './settings'
 
 /** Runs a command line on a project file: in the render service, whose browser is warm, else in this process. */
 export async function runHeadless(

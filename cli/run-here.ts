@@ -1,3 +1,4 @@
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { runCommandLine } from '@quobrix/agent-core/commands/run'
 import { CliError } from '@/headless/lib/cli-error'
 import { runEngine } from './engine-line'
@@ -5,7 +6,7 @@ import { ENGINE_WORD, type EngineOptions } from './engine-options'
 import { ENDED_EARLY, failedCommand } from './failed-command'
 import { readGuide } from './guides'
 import { headlessHost } from './headless-host'
-import { type CommandLineResult, settings } from './settings'
+import { settings } from './settings'
 
 const ENGINE_HELP =
   'quobrix engine help lists the commands that make, edit and render project files without the app.'

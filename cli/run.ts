@@ -1,8 +1,9 @@
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { CATALOG_VERSION } from '@quobrix/agent-core/tools/catalog-version'
 import { attachment, catalogOnly, ENGINE_WORD, splitEngineOptions, UNATTACHED } from './engine-options'
 import { runHeadless } from './run-headless'
 import { readService, runtimeDir, serviceKey, serviceVersion } from './service-files'
-import { type CommandLineResult, settings } from './settings'
+import { settings } from './settings'
 import { sendCommand } from './socket'
 
 /** Nothing when a long-running mode began, which ends the process itself. */

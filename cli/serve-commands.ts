@@ -2,12 +2,12 @@ import { randomBytes } from 'node:crypto'
 import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
 import { dirname, resolve } from 'node:path'
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { sameToken } from '@/headless/lib/same-token'
 import { filmTaken } from '@/headless/output-claim'
 import { ENGINE_WORD, splitEngineOptions } from './engine-options'
 import { failedCommand } from './failed-command'
 import { type CommandServiceRecord, privateDir, serviceFiles } from './service-files'
-import type { CommandLineResult } from './settings'
 import { answerCommand, requestLine, tellClient, turnAway } from './socket'
 
 export interface ServedCommand {

@@ -1,7 +1,8 @@
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { catalogOnly, ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
 import { readService, runtimeDir, serviceKey } from './service-files'
 import { ensureService, startService } from './service-start'
-import { type CommandLineResult, settings } from './settings'
+import { settings } from './settings'
 import { sendCommand } from './socket'
 
 const OFF = ['off', '0', 'false', 'no']

@@ -1,13 +1,9 @@
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import type { PlanPrices } from '@quobrix/agent-core/plan/figures'
 import type { ToolbeltJobAnswer, ToolbeltJobRequest } from '@quobrix/desktop-bridge/toolbelt'
 import { useSharedBrowser } from '@/headless/lib/page-session'
 import { SKILL_PACK } from '@/headless/paths'
 import type { Browser } from '@/headless/records'
-
-export interface CommandLineResult {
-  exit: number
-  text: string
-}
 
 /** A browser that outlives the commands. */
 export interface WarmBrowser {

@@ -1,6 +1,6 @@
 import { createConnection, type Socket } from 'node:net'
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import type { CommandRequestLine } from '@quobrix/desktop-bridge/command-line'
-import type { CommandLineResult } from './settings'
 
 /** Characters. */
 const MAX_REQUEST = 4_194_304

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
 import { dirname } from 'node:path'
+import type { CommandLineResult } from '@quobrix/agent-core/commands/host'
 import { withFileLock } from '@/headless/lib/file-lock'
 import { privateDir, runtimeDir, socketPath } from '../cli/service-files'
-import type { CommandLineResult } from '../cli/settings'
 import { answerCommand, requestLine, sendCommand } from '../cli/socket'
 
 type LaterStart = (words: string[]) => Promise<CommandLineResult>

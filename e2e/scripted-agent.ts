@@ -7,6 +7,7 @@ import type {
   AgentHostResult,
   AgentRunRequest,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { readyAgent } from '@quobrix/desktop-bridge/ready-agent-fixture'
 import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
 import { type AtEnd, connectDesktop } from './desktop-host'
@@ -91,14 +92,7 @@ class ScriptedAgent {
   private answer(request: AgentHostRequest): AgentHostResult {
     this.requests.push(request)
     if (request.op === 'reply') this.waiting.get(request.receipt.callId)?.(request.receipt)
-    const codex = {
-      id: 'codex',
-      label: 'Codex CLI',
-      location: 'local',
-      status: 'ready',
-      detail: { message: 'Ready.' },
-    } as const
-    if (request.op === 'discover') return { ok: true, providers: [codex] }
+    if (request.op === 'discover') return { ok: true, providers: [readyAgent()] }
     return { ok: true, ...(request.op === 'steer' && { accepted: true }) }
   }
 }

@@ -1,5 +1,6 @@
 import { accessSync, constants, existsSync, statSync } from 'node:fs'
 import { basename, dirname, resolve } from 'node:path'
+import type { Danger } from '@/base/run-texts'
 import { isInside } from './folders'
 import { gitDanger } from './git-command'
 import { reachesEditor } from './plain-command'
@@ -10,7 +11,7 @@ export interface ShellJudgement {
   destructive: boolean
   /** What the command runs, each once, in order. */
   programs: string[]
-  reason?: string
+  reason?: Danger
 }
 
 export interface ShellSurroundings {
@@ -38,7 +39,7 @@ const LISTS = ['for', 'case', 'select']
 /** Where the programs of the system lie: a file of the same name elsewhere may be the agent's own. */
 const SYSTEM_FOLDERS = ['/bin', '/usr/bin', '/usr/local/bin', '/opt/homebrew/bin', '/sbin', '/usr/sbin']
 
-const DANGEROUS_PROGRAMS = new Map([
+const DANGEROUS_PROGRAMS = new Map<string, Danger>([
   ['sudo', 'Runs with administrator rights'],
   ['doas', 'Runs with administrator rights'],
   ['su', 'Runs as another user'],
@@ -64,7 +65,7 @@ const UNREAD = 'Could not read this command safely'
 const COMPUTED = 'Runs commands that are only known as it runs'
 const COMPUTED_PROGRAM = 'Runs a program that is only known as it runs'
 const CODE = 'Runs code that may delete files or start programs'
-const GUESSES = [DOWNLOADED, UNREAD, COMPUTED, COMPUTED_PROGRAM, CODE]
+const GUESSES: readonly Danger[] = [DOWNLOADED, UNREAD, COMPUTED, COMPUTED_PROGRAM, CODE]
 const HARMLESS_TARGETS = /^\/dev\/(null|stdin|stdout|stderr|tty)$/
 
 /** How `chmod` is told what to change. */
@@ -98,7 +99,7 @@ interface Reading extends ShellSurroundings {
   hasBranches: boolean
   depth: number
   programs: string[]
-  reason?: string
+  reason?: Danger
 }
 
 /** Tells a routine command from one that destroys something outside the agent's own folders. */
@@ -138,7 +139,7 @@ export function readShellCommand(
   }
 }
 
-function note(reading: Reading, reason: string | undefined): void {
+function note(reading: Reading, reason: Danger | undefined): void {
   if (reading.isContained && reason && GUESSES.includes(reason)) return
   reading.reason ??= reason
 }
@@ -212,10 +213,10 @@ interface ProgramCall {
 }
 
 /** Why a call of the program needs the person. */
-type Rule = (reading: Reading, call: ProgramCall) => string | undefined
+type Rule = (reading: Reading, call: ProgramCall) => Danger | undefined
 
 const needsSafe =
-  (reason: string, pick = (files: readonly ShellWord[]) => files): Rule =>
+  (reason: Danger, pick = (files: readonly ShellWord[]) => files): Rule =>
   (reading, { files, words }) => {
     const namesTarget = words.some(({ text }) => /^-[a-zA-Z]*t$/.test(text))
     return areSafe(reading, namesTarget ? files : pick(files)) ? undefined : reason

@@ -1,3 +1,4 @@
+import type { Danger } from '@/base/run-texts'
 import type { ShellWord } from './tokens'
 
 const GLOBAL_WITH_VALUE = ['-c', '--git-dir', '--work-tree', '--namespace', '--exec-path', '--config-env']
@@ -22,7 +23,7 @@ export function gitDanger(
   folder: string | undefined,
   enter: (folder: string | undefined, word: ShellWord) => string | undefined,
   isSafe: (folder: string | undefined) => boolean,
-): string | undefined {
+): Danger | undefined {
   let place = folder
   let at = 0
   while (words[at]?.text.startsWith('-')) {

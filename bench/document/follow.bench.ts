@@ -48,7 +48,7 @@ let turn = 0
 
 function patchNext(prefix: string, patch: ItemPatch): void {
   const id = `${prefix}${turn++ % PIECES}`
-  runHistoryCommand('BENCH', () => ItemsStore.getState()._updateItem(id, patch))
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem(id, patch))
 }
 
 fillFilm()

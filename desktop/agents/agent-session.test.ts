@@ -1,5 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { EXIT } from '@quobrix/agent-core/commands/host'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
@@ -22,12 +21,10 @@ import type { TimelineItem } from '@/document/records'
 import '@/executor/edits/edit-timeline'
 import { openEditor } from '@/executor/core/editor-fixture'
 import { executorPorts } from '@/executor/core/ports'
-import { AgentHost } from '../../agent-host/agent-host'
-import { CommandHosts } from '../../agent-host/command-host'
-import { serveCommandSocket } from '../../agent-host/command-socket'
 import type { CommandLineAttachment, ProviderRuntime, RunContext } from '../../agent-host/providers/contract'
 import { permitOperation } from '../../agent-host/providers/permit-operation'
 import { askProviderQuestions } from '../../agent-host/providers/questions'
+import { startStandInHost } from '../../agent-host/stand-in-fixture'
 import { run as runCommand } from '../../cli/run'
 import { sendCommand } from '../../cli/socket'
 
@@ -102,9 +99,7 @@ class StandInAgent implements ProviderRuntime {
   }
 }
 
-let folder: string
-let host: AgentHost
-let closeSocket: () => void
+let standIn: Awaited<ReturnType<typeof startStandInHost>>
 /** Ends the window without a word to the agent host. */
 let killWindow: () => void
 const listeners = new Set<(event: AgentHostEvent) => void>()
@@ -112,29 +107,9 @@ const listeners = new Set<(event: AgentHostEvent) => void>()
 let disk: TimelineItem[]
 
 beforeEach(async () => {
-  folder = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-session-')))
-  const project = join(folder, 'film')
-  mkdirSync(join(project, 'authoring'), { recursive: true })
-  const socket = join(folder, 'app.sock')
-  host = new AgentHost({
-    dataFolder: folder,
-    logFolder: folder,
-    copilotProfile: folder,
-    commandLine: { socket, bin: folder },
-    authorize: async () => {},
-    openLink: () => {},
-    openWorkspace: async () => ({
-      roots: { cwd: project, writableRoots: [join(project, 'authoring')], readableRoots: [] },
-      closed: new AbortController().signal,
-    }),
-    discover: async (id) => ({
-      provider: { id, label: id, location: 'local', status: 'ready', detail: { message: '' } },
-      executable: '/nowhere',
-    }),
+  standIn = await startStandInHost(undefined, {
     emit: (event) => listeners.forEach((hear) => void hear(structuredClone(event))),
   })
-  const hosts = new CommandHosts(host, { pictureFolder: folder })
-  closeSocket = (await serveCommandSocket({ socket, supportFolder: folder, host, hosts })).close
   openWindow()
   executorPorts.planPrices = async () => ({
     tts: { minimum: 1, perCharacter: 0.01 },
@@ -144,19 +119,16 @@ beforeEach(async () => {
   PlanStore.getState().hydrate(null)
 })
 
-afterEach(async () => {
+afterEach(() => {
   CurrentProjectStore.setState({ currentProject: null })
   PlanStore.setState({ projectId: null, plan: null })
-  closeSocket()
-  await host.cancel()
   vi.unstubAllGlobals()
-  rmSync(folder, { recursive: true, force: true })
 })
 
 function openWindow(): void {
   let isAlive = true
   vi.stubGlobal('quobrixDesktop', {
-    agents: (request) => (isAlive ? host.handle(structuredClone(request)) : new Promise(() => {})),
+    agents: (request) => (isAlive ? standIn.host.handle(structuredClone(request)) : new Promise(() => {})),
     onAgentEvent(hear) {
       listeners.add(hear)
       return () => void listeners.delete(hear)
@@ -307,7 +279,7 @@ it('goes on after the window died at work: edits, conversation and request are s
 
 it('lets a terminal read and edit the project that is open in the window', async () => {
   const { store, controller, waiting } = await openSession()
-  const { socket, token } = JSON.parse(readFileSync(join(folder, 'cli', 'attach.json'), 'utf8'))
+  const { socket, token } = JSON.parse(readFileSync(join(standIn.folder, 'cli', 'attach.json'), 'utf8'))
   const quobrix = async (line: string): Promise<object> => {
     const { exit, text } = await runCommand(line.split(' '), { QUOBRIX_SOCKET: socket, QUOBRIX_TOKEN: token })
     if (exit === EXIT.waiting) return quobrix(`wait ${JSON.parse(text).waiting}`)

@@ -334,7 +334,14 @@ export function hotkeyLabels(binding: string): string[] {
   return tokens.map((token) => (isTyped && /^[a-z]$/.test(token) ? token.toUpperCase() : keyCapLabel(token)))
 }
 
+/** Other languages have texts for what their keyboards print otherwise. */
 const TOKEN_LABELS: Record<string, string> = {
+  mod: 'Ctrl',
+  escape: 'Esc',
+  delete: 'Del',
+  insert: 'Ins',
+  pageup: 'PgUp',
+  pagedown: 'PgDn',
   left: '←',
   right: '→',
   up: '↑',

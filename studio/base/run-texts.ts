@@ -1,5 +1,8 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
+import { entriesOf } from './entries-of'
 import { type TextArguments, textReason } from './text-error'
+import { fillPlaceholders } from './translate'
 
 /** What a run of the agent tells of itself, in English. Its host and the page both say it. */
 export const RUN_TEXTS = {
@@ -62,6 +65,53 @@ export const STEP_TITLES = {
   connection: 'Agent connection',
 } as const
 
+/** What the agents’ host says when the person has to allow something. */
+export const ACCESS_TEXTS = {
+  command: 'Run this command?',
+  read: 'Read {{subject}}?',
+  write: 'Change {{subject}}?',
+  url: 'Open {{subject}}?',
+  host: 'Allow network access to {{subject}}?',
+  'custom-tool': 'Use the tool {{subject}}?',
+  other: 'Allow this agent {{subject}} operation?',
+  step: 'Allow a step of {{subject}}?',
+  changes: 'Allow these file changes?',
+  changesIn: 'Allow file changes in {{subject}}?',
+  moreAccess: 'Allow more access for this task?',
+  outside:
+    'The provider is requesting execution outside its current sandbox. This may access files or network destinations beyond this project.',
+  needed: 'The provider requires approval for this operation.',
+  beyond: 'The agent asked for access beyond its sandbox.',
+} as const
+
+/** Why a command of the agent needs the person. */
+export const DANGERS = {
+  administrator: 'Runs with administrator rights',
+  otherUser: 'Runs as another user',
+  disks: 'Overwrites files or disks',
+  erasedDisk: 'Erases a disk',
+  changedDisks: 'Changes disks',
+  programs: 'Stops other programs',
+  shutdown: 'Turns the computer off',
+  restart: 'Restarts the computer',
+  startup: 'Changes what the computer runs by itself',
+  apps: 'Controls other apps',
+  deletes: 'Deletes files',
+  overwrites: 'Overwrites files outside its own folder',
+  moves: 'Moves files outside its own folder',
+  downloaded: 'Runs code downloaded from the internet',
+  permissions: 'Changes who may use files',
+  unread: 'Could not read this command safely',
+  computed: 'Runs commands that are only known as it runs',
+  computedProgram: 'Runs a program that is only known as it runs',
+  code: 'Runs code that may delete files or start programs',
+  engine: 'Starts the engine',
+  remote: 'Rewrites history on a remote',
+  discards: 'Discards work in a git project',
+} as const
+
+export type Danger = (typeof DANGERS)[keyof typeof DANGERS]
+
 export type StepTitle = keyof typeof STEP_TITLES
 
 export function runText<const Name extends keyof typeof RUN_TEXTS>(
@@ -69,6 +119,26 @@ export function runText<const Name extends keyof typeof RUN_TEXTS>(
   ...[values]: TextArguments<(typeof RUN_TEXTS)[Name]>
 ) {
   return textReason(`agentPanel.said.${name}`, RUN_TEXTS[name], values)
+}
+
+export function askForAccess(to: keyof typeof ACCESS_TEXTS, subject = ''): string {
+  return fillPlaceholders(ACCESS_TEXTS[to], { subject })
+}
+
+/** A line of a request for access: its tool takes sentences alone, and some are in the agent's own words. */
+export function accessLine(message: string): Reason {
+  const danger = entriesOf(DANGERS).find(([, text]) => text === message)?.[0]
+  if (danger) return { message, key: `agentPanel.dangers.${danger}` }
+  for (const [name, text] of entriesOf(ACCESS_TEXTS)) {
+    const [start = '', end] = text.split('{{subject}}')
+    const key = `agentPanel.access.${name}`
+    if (end === undefined) {
+      if (message === text) return { message, key }
+    } else if (message.startsWith(start) && message.endsWith(end)) {
+      return { message, key, values: { subject: message.slice(start.length, -end.length) } }
+    }
+  }
+  return { message }
 }
 
 /** Of what a tool of the editor is called in the other languages. */

@@ -23,26 +23,39 @@ type FormOf<Key extends string> = Key extends `${infer Stem}_${'one' | 'other'}`
 /** A key that has an English text; of those for one and for many the part that they share. */
 export type TextKey = KeysOf<EnglishTexts[keyof EnglishTexts]>
 
-/** What may stand behind a shared beginning of keys. */
-export type TextIn<Group extends string> = TextKey extends infer Key
-  ? Key extends `${Group}.${infer Name}`
-    ? Name
-    : never
+/** What may stand behind a shared beginning of keys; behind each of them where there are several. */
+export type TextIn<Group extends string> = {
+  [One in Group]: (
+    name: TextKey extends infer Key ? (Key extends `${One}.${infer Name}` ? Name : never) : never,
+  ) => void
+}[Group] extends (name: infer Name extends string) => void
+  ? Name
   : never
 
-/** The key of a value's name, where each of several groups has its own values. */
-export function keyIn<const Group extends string>(group: Group, name: TextIn<Group>): TextKey {
-  return `${group}.${name}` as TextKey
+/** Values with the keys of their names. */
+export type NamedValues<Value extends string = string> = readonly (readonly [value: Value, key: TextKey])[]
+
+/** For what shows values of several groups. */
+export function keysIn<const Group extends string, const Name extends TextIn<Group>>(
+  group: Group,
+  names: readonly Name[],
+): NamedValues<Name> {
+  return names.map((name) => [name, `${group}.${name}` as TextKey])
 }
 
-type NameKey = TextKey | KeysOf<TranslatedNames[keyof TranslatedNames]>
+/** Also of a name or sentence that has its English words where it is defined. */
+export type NameKey = TextKey | KeysOf<TranslatedNames[keyof TranslatedNames]>
 
 /** A key with a part that only the running studio knows passes when a name can have it. */
-type KnownKey<Key extends string> = string extends Key
-  ? NameKey
-  : [Extract<NameKey, Key>] extends [never]
+type KnownKey<Key extends string> = [Key] extends [NameKey]
+  ? Key
+  : string extends Key
     ? NameKey
-    : Key
+    : Key extends unknown
+      ? [Extract<NameKey, Key>] extends [never]
+        ? never
+        : Key
+      : never
 
 export interface TextValues {
   /** Fills `{{count}}` and picks the key's form `_one` or `_other`. */

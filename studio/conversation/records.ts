@@ -8,7 +8,7 @@ import type {
   ProviderInfo,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
-import type { ApprovalKind } from '@/executor/records'
+import type { Approval, ApprovalKind } from '@/executor/records'
 import type { WorkspaceScope } from '@/storage/records'
 import type { PointedTargetInput } from './targets/pointed-targets'
 
@@ -95,7 +95,7 @@ export interface ToolEntry extends TextFields {
   review?: 'asked'
   approval?: ApprovalDetails
   approvalKind?: ApprovalKind
-  details?: string[]
+  details?: Approval['details']
   question?: AgentQuestion
 }
 

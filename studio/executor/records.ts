@@ -6,6 +6,7 @@ import type {
   SafeArea,
   ToolEffect,
 } from '@quobrix/agent-core/records'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type { Rect, Size } from '@/base/geometry'
@@ -41,7 +42,8 @@ export interface AgentAuthority {
 /** What a handler asks the person for. */
 export interface Approval {
   summary: string
-  details: string[]
+  /** People with another language read those that are a `Reason`; the others are for agents. */
+  details: (string | Reason)[]
   /** What a hosted service will take. */
   credits?: number
 }

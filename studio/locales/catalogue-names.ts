@@ -117,9 +117,16 @@ export function fontAxisName(tag: string): string {
 export function easingLabel(id: EasingId): string {
   const { label } = easingDefinition(id)!
   const [, direction, family] = /^ease-(in-out|in|out)-(?!out$)(\w+)$/.exec(id) ?? []
-  if (!family) return translateOr(`timeline.keyframeEditor.easing.${id}`, label)
+  // Only curves without a family have names of their own.
+  if (!family) return translateOr(`timeline.keyframeEditor.easing.${id as string}`, label)
   return translate('presets.ease.curve', {
     family: translateOr(`presets.ease.families.${family}`, family),
     direction: translateOr(`presets.ease.directions.${direction}`, String(direction)),
   })
+}
+
+/** Details come in English, as those of the compiler do; a sentence in the person's language stands before them. */
+export function shaderFaultText({ code = '', message = '' }: { code?: string; message?: string }): string {
+  const sentence = translateOr(`shaderFaults.${code}`, '')
+  return sentence ? `${sentence} ${message}` : message
 }

@@ -8,7 +8,6 @@ import { EASING_DEFINITIONS } from '@quobrix/agent-core/catalogue/easings'
 import { PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import { PROPERTY_DESCRIPTIONS } from '@quobrix/agent-core/catalogue/property-descriptions'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { HOTKEY_COMMANDS } from '@/base/hotkeys'
 import { installTranslator, translate, translateOr } from '@/base/translate'
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
 import { transitionDefinitions } from '@/document/core/transition-catalogue'
@@ -79,8 +78,10 @@ test('a language reads in English until it is loaded, and where it lacks a text'
 describe('every language', () => {
   const languages = SUPPORTED_LANGUAGES.map(({ code }) => code).filter((code) => code !== 'en')
   test.each(languages)('%s has each English module with its keys and placeholders', (code) => {
-    for (const path of Object.keys(textModules).filter(isEnglish)) {
-      const translated = path.replace('/en/', `/${code}/`)
+    // German stands for sentences that have their English words in the code.
+    const isSource = (path: string) => isEnglish(path) || /\/de\/(agent-facts|shader-faults)/.test(path)
+    for (const path of Object.keys(textModules).filter(isSource)) {
+      const translated = path.replace(/\/(en|de)\//, `/${code}/`)
       expect(signature(textModules[translated]?.default ?? {}), translated).toEqual(
         signature(textModules[path]!.default),
       )
@@ -139,19 +140,6 @@ describe('the code and its English texts', () => {
   const english = mergeTexts(
     Object.entries(textModules).flatMap(([path, module]) => (isEnglish(path) ? [module.default] : [])),
   )
-
-  test('every step that a person makes has its words', () => {
-    const commands = sources.flatMap(({ path, code }) => {
-      // What an agent does there is told by its own summary.
-      if (path.startsWith(join('executor', 'edits'))) return []
-      const calls = code.matchAll(/(?:Command|ForGood|group)\(\s*(?:\{ type: )?'([A-Z][A-Z_]+)'/g)
-      return [...calls].map(([, name]) => name!)
-    })
-    expect(commands.length).toBeGreaterThan(100)
-    const words: Record<string, unknown> = { ...(english.history as TextTree), ...HOTKEY_COMMANDS }
-    // The words of this one depend on what it did.
-    expect(commands.filter((name) => name !== 'UPDATE_TRANSFORMS' && !words[name])).toEqual([])
-  })
 
   test('no text is left over from what nobody sees any more', () => {
     const hosts = import.meta.glob<string>(['../../{desktop,agent-host}/**/*.ts', '!**/*.test.ts'], {

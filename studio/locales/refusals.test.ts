@@ -1,19 +1,28 @@
 import { commandCall, findCommand } from '@quobrix/agent-core/commands/catalogue'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { type AgentAttention, agentHostEventSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { ACCESS_TEXTS, accessLine } from '@/base/run-texts'
 import { errorText, newReason, reasonOf, TextError, toldText } from '@/base/text-error'
 import { installTranslator } from '@/base/translate'
 import { keepEntry } from '@/conversation/history/saved-conversations'
+import { approvalLines } from '@/conversation/panel/approval-lines'
 import { stepLines } from '@/conversation/panel/step-lines'
+import type { ToolEntry } from '@/conversation/records'
 import { followAttention } from '@/conversation/session/agent-attention'
 import { APPROVAL_STATUS } from '@/conversation/session/approval-rules'
 import { createConversationStore } from '@/conversation/session/conversation-store'
 import { RunProgress } from '@/conversation/session/run-progress'
 import { ToolSteps } from '@/conversation/session/tool-steps'
 import { addSeriesRule } from '@/creation/series/series-record'
+import { nextHistoryEntry } from '@/document/core/history'
+import { callTitle } from '@/executor/core/call-titles'
 import type { EditorExecutor } from '@/executor/core/editor-executor'
+import { openEditor, startRun } from '@/executor/core/editor-fixture'
+import { fact } from '@/executor/core/facts'
+import { sharingConsent } from '@/executor/perception/shared-capture'
 import { STROKE_REFUSALS } from '@/render/shapes/stroke-to-fill'
 import { ofFile } from '@/storage/library/import-errors'
 import { validateImportFile } from '@/storage/library/import-file'
@@ -133,11 +142,11 @@ test('state, steps and notifications of a run read in German, what the agent say
   startMove('named', { summary: 'Colouring the sky' })
   expect(state()).toBe('Colouring the sky')
   startMove('unnamed', {})
-  expect(state()).toBe('Timeline bearbeiten')
+  expect(state()).toBe('Clip bewegen')
   receive(describeNativeTool({ id: 'step', name: 'Bash', input: { command: 'ls' } }))
   for (const entries of [store.getState().entries, store.getState().entries.map(keepEntry)]) {
     const texts = stepLines(entries).map(({ text }) => text)
-    expect(texts).toEqual(['Colouring the sky', 'Timeline bearbeiten', 'Befehl'])
+    expect(texts).toEqual(['Colouring the sky', 'Clip bewegen', 'Befehl'])
   }
   store.setState({ phase: 'approval', status: APPROVAL_STATUS.edit })
   store.setState({ phase: 'idle' })
@@ -147,3 +156,58 @@ test('state, steps and notifications of a run read in German, what the agent say
   ])
   vi.unstubAllGlobals()
 })
+
+test.each<[string, Partial<ToolEntry>, ReturnType<typeof approvalLines>]>([
+  [
+    'an operation',
+    { call: callOf('edit_tracks', { operations: [{ type: 'add', kind: 'video', name: 'Titel' }] }) },
+    { title: 'Spur hinzufügen', summary: 'Spur hinzufügen: Titel', details: [] },
+  ],
+  [
+    'a picture',
+    {
+      call: callOf('read_timeline_frame', { frame: 40 }),
+      details: sharingConsent('timeline', [fact('frame', 'Frame 40', { frame: 40, seconds: 1.5 })]).details,
+    },
+    {
+      title: 'Bild der Timeline ansehen',
+      summary: '',
+      details: ['Gesichter, Texte und anderes Privates können zu sehen sein.', 'Bild 40 (1,5 s)'],
+    },
+  ],
+  [
+    'a file',
+    {
+      call: callOf('request_agent_access', { summary: 'Read notes.txt?' }),
+      ...accessLine('Read notes.txt?'),
+      approvalKind: 'agent',
+      details: ['notes.txt', ACCESS_TEXTS.needed].map(accessLine),
+    },
+    {
+      title: 'Schritt des Agenten prüfen',
+      summary: 'notes.txt lesen?',
+      details: ['notes.txt', 'Der Anbieter verlangt dafür deine Zustimmung.'],
+    },
+  ],
+])('the card that asks for %s is German, and a refused step too', (_, entry, lines) => {
+  const { message: title, key: titleKey } = callTitle(entry.call!)
+  const summary = typeof entry.call!.args.summary === 'string' ? entry.call!.args.summary : 'For agents.'
+  const step = { id: 'a', kind: 'tool', title, titleKey, summary, startedAt: 0, ...entry } as ToolEntry
+  expect(approvalLines(step)).toEqual(lines)
+  expect(stepLines([{ ...step, status: 'invalid', key: undefined }])).toMatchObject([
+    { reason: 'Der Schritt ist fehlgeschlagen. Nichts wurde geändert.' },
+  ])
+})
+
+test('an edit without words of the agent is called in German beside undo', async () => {
+  openEditor()
+  const operations = [{ type: 'add', kind: 'video', name: 'Titel' }]
+  expect(await startRun().call('edit_tracks', { operations })).toMatchObject({
+    summary: 'Add a video track “Titel”',
+  })
+  expect(nextHistoryEntry('undo')?.label).toBe('Spur hinzufügen')
+})
+
+function callOf(tool: ToolName, args: object) {
+  return { tool, args } as CapabilityCall
+}

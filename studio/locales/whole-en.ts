@@ -10,10 +10,13 @@ declare module '@/base/translate' {
   }
   /** German stands for them all. */
   interface TranslatedNames {
+    agentFacts: typeof import('./partials/de/agent-facts').default
     audioEffects: typeof import('./partials/de/audio-effect-names').default
     captionStyles: typeof import('./partials/de/caption-style-names').default
     choices: typeof import('./partials/de/choice-names').default
     effects: typeof import('./partials/de/effect-names').default
+    keys: typeof import('./partials/de/start/hotkeys').default
     properties: typeof import('./partials/de/property-texts').default
+    shaderFaults: typeof import('./partials/de/shader-faults').default
   }
 }

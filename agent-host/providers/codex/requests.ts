@@ -1,5 +1,6 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
+import { ACCESS_TEXTS, askForAccess } from '@/base/run-texts'
 import {
   approveProviderOperation,
   describeCommand,
@@ -87,7 +88,7 @@ async function answerElicitation(run: Asking, id: RequestId, params: unknown): P
   const { mode, serverName, message, requestedSchema } = elicitationSchema.parse(params)
   const isYesOrNo = mode === 'form' && Object.keys(requestedSchema?.properties ?? {}).length === 0
   const prompt: OperationPrompt = {
-    summary: `Allow a step of ${serverName}?`.slice(0, 160),
+    summary: askForAccess('step', serverName).slice(0, 160),
     details: [message?.slice(0, 4000) || `${serverName} asks for your approval.`],
     required: true,
   }
@@ -119,7 +120,7 @@ function describeCodexApproval(
   ).slice(0, 160)
   return {
     summary,
-    details: details.length > 0 ? details : ['The agent asked for access beyond its sandbox.'],
+    details: details.length > 0 ? details : [ACCESS_TEXTS.beyond],
     ...(isRequired && { required: true }),
     ...(command && describeCommand(command, asked.cwd || run.cwd, run.cwd, safeFolders(run))),
   }
@@ -131,8 +132,8 @@ function summaryOf(
   folder: string | null | undefined,
   host: string | null | undefined,
 ): string {
-  if (method === PERMISSIONS) return 'Allow more access for this task?'
-  if (method === FILES) return folder ? `Allow file changes in ${folder}?` : 'Allow these file changes?'
-  if (host) return `Allow network access to ${host}?`
-  return reason ? `Run: ${reason}` : 'Run this command?'
+  if (method === PERMISSIONS) return ACCESS_TEXTS.moreAccess
+  if (method === FILES) return folder ? askForAccess('changesIn', folder) : ACCESS_TEXTS.changes
+  if (host) return askForAccess('host', host)
+  return reason ? `Run: ${reason}` : ACCESS_TEXTS.command
 }

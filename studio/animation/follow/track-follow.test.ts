@@ -86,7 +86,7 @@ const positionsOf = (id: string) =>
     ]),
   )
 const edit = (id: string, patch: ItemPatch) =>
-  runHistoryCommand('TEST', () => ItemsStore.getState()._updateItem(id, patch))
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem(id, patch))
 const follow = (channels: Parameters<typeof attachTrackFollow>[1]['channels'], more = {}) =>
   attachTrackFollow('hat', { clipId: 'clip', trackId: 'face', channels, ...more })
 
@@ -97,14 +97,14 @@ it('stays on the subject through moves, trims and cuts of its clip', () => {
   expect(positionsOf('hat').get(20)).toEqual({ x: 100, y: 0 })
   edit('clip', { from: 0 })
   let right = ''
-  runHistoryCommand('TEST', () => {
+  runHistoryCommand('UPDATE_ITEM', () => {
     right = cut('clip', 30).id
   })
   expect(positionsOf('hat').get(40)).toEqual({ x: 400, y: 0 })
-  runHistoryCommand('TEST', () => ItemsStore.getState()._removeItems(['clip']))
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._removeItems(['clip']))
   expect(itemOf('hat').trackFollow?.clipId).toBe(right)
   expect([...positionsOf('hat').keys()][0]).toBe(30)
-  runHistoryCommand('TEST', () => ItemsStore.getState()._removeItems([right]))
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._removeItems([right]))
   expect(itemOf('hat')).not.toHaveProperty('trackFollow')
   expect(positionsOf('hat').get(40)).toEqual({ x: 400, y: 0 })
 })
@@ -269,10 +269,10 @@ it('moves markers with their clip, over cuts, and lets them go with it', () => {
   MarkersStore.setState({ markers: [marker, { id: 'free', frame: 3, color: '#000000' }] })
   edit('clip', { from: 100 })
   expect(MarkersStore.getState().markers[0]).toMatchObject({ frame: 140 })
-  runHistoryCommand('TEST', () => cut('clip', 120))
+  runHistoryCommand('UPDATE_ITEM', () => cut('clip', 120))
   const { clipId, frame } = MarkersStore.getState().markers[0]!
   expect([frame, clipId === 'clip']).toEqual([140, false])
-  runHistoryCommand('TEST', () => ItemsStore.getState()._removeItems([clipId!]))
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._removeItems([clipId!]))
   expect(MarkersStore.getState().markers.map(({ id }) => id)).toEqual(['free'])
 })
 

@@ -152,7 +152,7 @@ it('keeps an exit at the end of its clip, parks it without room and brings it ba
   apply('a', 'motion:fade-in')
   apply('a', 'motion:fade-out', { atFrame: 4 })
   const resize = (durationInFrames: number) =>
-    runHistoryCommand('TEST', () => ItemsStore.getState()._updateItem('a', { durationInFrames }))
+    runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem('a', { durationInFrames }))
   resize(90)
   expect(framesOf('a', 'opacity')).toEqual([0, 15, 70, 85])
   resize(20)
@@ -165,7 +165,7 @@ it('keeps an exit at the end of its clip, parks it without room and brings it ba
 
 it('leaves the exit of a cut clip to its last piece', () => {
   apply('a', 'motion:fade-out')
-  runHistoryCommand('TEST', () => {
+  runHistoryCommand('UPDATE_ITEM', () => {
     const pieces = splitClip(itemOf('a'), 40, 30)!
     ItemsStore.getState()._putPieces([pieces])
     const { keyframes, setKeyframes } = KeyframesStore.getState()
@@ -182,7 +182,7 @@ it('leaves the exit of a cut clip to its last piece', () => {
 it('decodes other words once they are typed, up to the first change that a person made', () => {
   apply('title', 'text:decode')
   const edit = (patch: Partial<TimelineItem>) =>
-    runHistoryCommand('TEST', () => ItemsStore.getState()._updateItem('title', patch as never))
+    runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem('title', patch as never))
   edit({ text: 'four' })
   expect(itemOf('title').textChanges!.at(-1)).toMatchObject({ text: 'four' })
   const own = { id: 'own', frame: 8, text: 'mine' }
@@ -278,6 +278,6 @@ it('lights up words as a caption speaks them, also after the caption has moved',
   apply('title', 'text:karaoke-fill', { wordsFrom: 'cap' })
   const frames = () => keyframesOf('title')!.properties[0]!.keyframes.map(({ frame }) => frame)
   expect(frames()).toEqual([0, 30, 60, 90])
-  runHistoryCommand('TEST', () => ItemsStore.getState()._updateItem('cap', { from: 10 }))
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem('cap', { from: 10 }))
   expect(frames()).toEqual([0, 40, 70, 100])
 })

@@ -89,7 +89,8 @@ export function operationIdOf({ call, receipt }: Pick<ToolEntry, 'call' | 'recei
 }
 
 function keepToolEntry(entry: ToolEntry): KeptStep {
-  const { id, title, titleKey, call, status, summary, key, startedAt, finishedAt, receipt, undone } = entry
+  const { id, title, titleKey, call, status, summary, key, values, startedAt, finishedAt, receipt, undone } =
+    entry
   const assetIds = assetIdsOf(entry)
   const operationId = operationIdOf(entry)
   return {
@@ -100,7 +101,7 @@ function keepToolEntry(entry: ToolEntry): KeptStep {
     tool: call.tool,
     status: status === 'running' || status === 'approval' ? 'interrupted' : status,
     summary,
-    ...(key && { key }),
+    ...(key && { key, values }),
     startedAt,
     ...(finishedAt !== undefined && { finishedAt }),
     changedItemIds: receipt?.changedItemIds.slice(0, MAX_CHANGED_IDS) ?? [],

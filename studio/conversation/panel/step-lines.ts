@@ -1,6 +1,6 @@
 import type { ToolEffect } from '@quobrix/agent-core/records'
 import { capabilityNames, effectOf, type ToolName } from '@quobrix/agent-core/tools/names'
-import { STEP_TITLES } from '@/base/run-texts'
+import { runText, STEP_TITLES } from '@/base/run-texts'
 import { toldText } from '@/base/text-error'
 import type { ConversationEntry, KeptStep, RuntimeEntry, ToolEntry } from '../records'
 
@@ -28,6 +28,7 @@ export interface StepLine {
 
 type StepEntry = ToolEntry | RuntimeEntry | KeptStep
 
+const { key: STEP_FAILED } = runText('stepFailed')
 const FAILED: ReadonlySet<string> = new Set(['failed', 'error', 'invalid', 'stale'])
 
 /** The steps of one turn, equal neighbours counted together. */
@@ -54,11 +55,12 @@ export function stepLines(entries: readonly ConversationEntry[]): StepLine[] {
 
 function lineOf(entry: StepEntry): StepLine {
   const { id, status } = entry
-  const { key, values } = entry
+  const failed = FAILED.has(status)
+  // What a tool answers an agent is no text for people.
+  const { key = failed && entry.kind !== 'runtime' ? STEP_FAILED : undefined, values } = entry
   const reason = toldText({ message: entry.kind === 'runtime' ? entry.message : entry.summary, key, values })
   const text = entry.title ? toldText({ message: entry.title, key: entry.titleKey }) : reason
   const tool = entry.kind === 'tool' ? entry.call.tool : entry.kind === 'history' ? entry.tool : undefined
-  const failed = FAILED.has(status)
   return {
     id,
     text,

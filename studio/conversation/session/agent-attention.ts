@@ -2,6 +2,8 @@ import type { AgentAttention } from '@quobrix/desktop-bridge/agent-host-protocol
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { toldText } from '@/base/text-error'
 import { translate } from '@/base/translate'
+import { approvalLines } from '../panel/approval-lines'
+import type { ToolEntry } from '../records'
 import type { AgentConversationStore, ConversationState } from './conversation-store'
 
 const MAX_BODY = 240
@@ -23,7 +25,7 @@ function attentionOf(now: ConversationState, before: ConversationState): AgentAt
   if (now.phase === before.phase) return null
   if (now.phase === 'approval') {
     const waiting = now.entries.find((entry) => entry.kind === 'tool' && entry.status === 'approval')
-    const what = waiting?.kind === 'tool' && (waiting.question?.title ?? waiting.summary)
+    const what = waiting?.kind === 'tool' && (waiting.question?.title ?? waitingFor(waiting))
     const body = waitingBody(what || (now.status ? toldText(now.status) : ''))
     return { state: 'needs-you', title: translate('agentPanel.attention.needsYou'), body }
   }
@@ -33,6 +35,11 @@ function attentionOf(now: ConversationState, before: ConversationState): AgentAt
       : { state: 'finished', title: translate('agentPanel.attention.finished'), body: now.conversationTitle }
   }
   return before.phase === 'approval' ? { state: 'clear', title: '', body: '' } : null
+}
+
+function waitingFor(entry: ToolEntry): string {
+  const { title, summary } = approvalLines(entry)
+  return summary || title
 }
 
 /** The end of the sentence stays when the rest is cut. */

@@ -8,6 +8,7 @@ import {
   agentHostRequestSchema,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { DesktopBridge } from '@quobrix/desktop-bridge/bridge'
+import { readyAgent } from '@quobrix/desktop-bridge/ready-agent-fixture'
 import { expect, vi } from 'vitest'
 import { lastOf } from '@/base/known-entries'
 
@@ -28,16 +29,10 @@ export class StandInHost {
   readonly bridge = {
     agents: async (request: AgentHostRequest) => {
       this.requests.push(agentHostRequestSchema.parse(request))
-      const providers = [
-        {
-          id: 'codex',
-          label: 'Codex CLI',
-          location: 'local',
-          status: 'ready',
-          detail: { message: 'Ready.' },
-        } as const,
-      ]
-      const standard: AgentHostResult = { ok: true, ...(request.op === 'discover' && { providers }) }
+      const standard: AgentHostResult = {
+        ok: true,
+        ...(request.op === 'discover' && { providers: [readyAgent()] }),
+      }
       return this.answers[request.op] ?? standard
     },
     onAgentEvent: (listener: (event: AgentHostEvent) => void) => {

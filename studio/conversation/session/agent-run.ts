@@ -8,7 +8,7 @@ import type { ApprovalMode, RunMode } from '../records'
 import type { RunProgress } from './run-progress'
 import type { CardStats } from './waiting-cards'
 
-export type RunEnd = Extract<AgentHostEvent, { type: 'complete' }>['status']
+export type RunEndStatus = Extract<AgentHostEvent, { type: 'complete' }>['status']
 
 export interface AgentRun {
   id: string
@@ -39,7 +39,7 @@ export function modeNotice(runMode: RunMode, { approvalMode, hadFullAccess }: Ag
 }
 
 interface RunOutcome {
-  status: RunEnd
+  status: RunEndStatus
   message?: string
   steeredMessages: number
   runStartedAt: number | null

@@ -27,7 +27,7 @@ import { storeScriptDrafts } from '../script-drafts'
 import { takePointedTargets } from '../targets/message-targets'
 import { followAttention } from './agent-attention'
 import { rememberAgentChoice } from './agent-choice'
-import { type AgentRun, logRun, modeNotice, type RunEnd } from './agent-run'
+import { type AgentRun, logRun, modeNotice, type RunEndStatus } from './agent-run'
 import { approvalModeOf, autoApprovalMode } from './approval-rules'
 import type { AgentBridgeClient } from './bridge-client'
 import {
@@ -503,6 +503,10 @@ export class AgentSessionController {
         this.steps.patch({ runId, callId }, { summary: text })
         this.sendNote(runId, callId, text)
       },
+      onFailure: (error, call) => {
+        const { key, values } = reasonOf(error)
+        this.steps.patch(call, { key, values })
+      },
     })
   }
 
@@ -576,7 +580,7 @@ export class AgentSessionController {
     await this.cancel()
   }
 
-  private finish(status: RunEnd, reason?: Reason): void {
+  private finish(status: RunEndStatus, reason?: Reason): void {
     const { run } = this
     if (!run) return
     run.progress.flushText()

@@ -1,4 +1,5 @@
 import { receiptSchema } from '@quobrix/agent-core/records'
+import { readyAgent } from '@quobrix/desktop-bridge/ready-agent-fixture'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { installNoticePresenter, type Notice } from '@/base/notices'
 import { createTextItem } from '@/document/core/new-items'
@@ -106,13 +107,7 @@ it('tells once which programs would spare the person questions about commands', 
   installNoticePresenter((notice) => told.push(notice))
   localStorage.clear()
   const agents = new StandInHost()
-  const copilot = {
-    id: 'copilot',
-    label: 'GitHub Copilot',
-    location: 'local',
-    detail: { message: '' },
-  } as const
-  agents.answers.discover = { ok: true, providers: [{ ...copilot, status: 'ready', lacksSandbox: true }] }
+  agents.answers.discover = { ok: true, providers: [{ ...readyAgent('copilot'), lacksSandbox: true }] }
   vi.stubGlobal('quobrixDesktop', agents.bridge)
   const { store, controller } = createEditorAgentSession(createAgentBridgeClient()!).conversation
   await until(() => expect(store.getState()).toMatchObject({ discovery: 'ready', historyBusy: false }))

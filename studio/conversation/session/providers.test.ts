@@ -1,4 +1,4 @@
-import type { ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { readyAgent } from '@quobrix/desktop-bridge/ready-agent-fixture'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { AgentBridgeClient } from './bridge-client'
 import { createConversationStore } from './conversation-store'
@@ -8,17 +8,9 @@ afterEach(() => vi.useRealTimers())
 
 it('checks again by itself until what an agent needs is installed', async () => {
   vi.useFakeTimers()
-  const claude = {
-    id: 'claude-code',
-    label: 'Claude Code',
-    location: 'local',
-    detail: { message: '' },
-  } as const
-  const found: ProviderInfo[] = [
-    { ...claude, status: 'unavailable', installing: true },
-    { ...claude, status: 'unavailable', installing: true },
-    { ...claude, status: 'ready' },
-  ]
+  const claude = readyAgent('claude-code')
+  const installing = { ...claude, status: 'unavailable', installing: true }
+  const found = [installing, installing, claude]
   const discover = vi.fn(async () => found.splice(0, 1))
   const store = createConversationStore()
   const choice = new ProviderChoice(store, { discover } as unknown as AgentBridgeClient, () => false)

@@ -1,8 +1,6 @@
-import { COMMAND_ROWS } from '@quobrix/agent-core/commands/command-rows'
 import type { CapabilityCall, ToolReceipt } from '@quobrix/agent-core/records'
-import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
-import { toolNameKey } from '@/base/run-texts'
+import { callTitle } from '@/executor/core/call-titles'
 import type { EditorExecutor } from '@/executor/core/editor-executor'
 import type { ToolEntry } from '../records'
 import type { AgentConversationStore } from './conversation-store'
@@ -17,7 +15,7 @@ export class ToolSteps {
 
   /** Answers its title. */
   show(call: CapabilityCall, purpose?: string): Reason {
-    const title = titleOf(call, purpose)
+    const title: Reason = purpose ? { message: purpose } : callTitle(call)
     const id = toolEntryId(call)
     const entry: ToolEntry = {
       id,
@@ -54,15 +52,4 @@ export class ToolSteps {
       entries: followEdits(entries, (undoToken) => this.executor.getEditState(undoToken)),
     }))
   }
-}
-
-/** What the agent says that an edit does tells more than the name of its tool, which its commands fill in for it. */
-function titleOf({ tool, args }: CapabilityCall, purpose?: string): Reason {
-  if (purpose) return { message: purpose }
-  const { title } = getCapabilityInfo(tool)
-  const { summary } = args
-  const told = typeof summary === 'string' ? summary.trim().replace(/\.$/, '') : ''
-  const isFilledIn =
-    summary === title || COMMAND_ROWS.some((row) => row.tool === tool && row.summary === summary)
-  return told && !isFilledIn ? { message: told } : { message: told || title, key: toolNameKey(tool) }
 }

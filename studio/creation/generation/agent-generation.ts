@@ -5,6 +5,7 @@ import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { waitFor } from '@/base/hosted-api'
 import { createLogger } from '@/base/logger'
 import { hostedServiceToolError, refuseInvalid, ToolCallError } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import { redactErrorMessage } from '@/executor/core/receipts'
 import type { Approval, HandlerContext, ToolResult } from '@/executor/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -179,9 +180,15 @@ function generationApprovalDetails(
   const attached = files.length > 0 ? ` and ${counted(files.length, 'project image')} (${names})` : ''
   const sent = prompt ? `this ${prompt.length}-character prompt` : 'no prompt'
   return [
-    `Send ${sent}${attached} to the Quobrix generation service for ${name} by ${vendor}.`,
+    fact('text', `Send ${sent}${attached} to the Quobrix generation service for ${name} by ${vendor}.`, {
+      text: [prompt, names].filter(Boolean).join(' · '),
+    }),
     ...(prompt ? [`Prompt: ${prompt}`] : []),
-    `Settings: ${JSON.stringify(params)}. Charged ${credits} credits once; failures are refunded.`,
+    fact(
+      'model',
+      `Settings: ${JSON.stringify(params)}. Charged ${credits} credits once; failures are refunded.`,
+      { name },
+    ),
     `Generation request: ${operationId}. Reuse this exact ID for retries or to keep waiting; it never charges twice.`,
     'Import the finished outputs into this account-owned project Assets. No timeline placement, source changes or undo entry.',
   ]

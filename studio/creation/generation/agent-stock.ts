@@ -1,5 +1,6 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { refuseInvalid } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { downloadStock, type StockResult, searchStock } from './stock'
 
@@ -14,7 +15,9 @@ export async function searchStockMedia(
   const { kind, query } = search
   await approveService({
     summary: `Search Pexels for ${kind === 'video' ? 'videos' : 'images'}: ${query}`,
-    details: ['Sends only these words. No project media, no credits and no download.'],
+    details: [
+      fact('text', 'Sends only these words. No project media, no credits and no download.', { text: query }),
+    ],
   })
   const { results, total } = await searchStock(search, signal)
   assertCurrent()
@@ -45,7 +48,11 @@ export async function importStockMedia(
   await approve({
     summary: `Import from Pexels: ${label}`,
     details: [
-      `Download this file by ${attribution.author} into the current project Assets, up to 128 MiB, with its attribution (${attribution.license}).`,
+      fact(
+        'file',
+        `Download this file by ${attribution.author} into the current project Assets, up to 128 MiB, with its attribution (${attribution.license}).`,
+        { name: label },
+      ),
       'No credits, no upload and no timeline placement. Completed imports remain after Stop.',
     ],
   })

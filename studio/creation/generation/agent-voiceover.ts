@@ -4,6 +4,7 @@ import { counted } from '@quobrix/agent-core/wording/counted'
 import { ApiError, apiErrorMessage } from '@/base/hosted-api'
 import { lookUp } from '@/base/known-entries'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import {
   type AvatarArgs,
@@ -58,7 +59,7 @@ async function narrate(
       summary: `Narrate with ${voice.name}: about ${counted(credits, 'credit')}`,
       details: [
         `Send this ${text.length}-character script to the Quobrix speech service, read by ${voice.name} (${language}). No project media is sent.`,
-        `Script: ${text}`,
+        fact('text', `Script: ${text}`, { text }),
         `Request: ${operationId}. Reuse this exact ID and the same script for retries; it never charges twice.`,
         'Import the finished audio into this account-owned project Assets. No timeline placement, source changes or undo entry.',
       ],

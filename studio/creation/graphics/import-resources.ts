@@ -2,6 +2,7 @@ import type { GraphicResourceReference } from '@quobrix/agent-core/graphics/reco
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { lastOf } from '@/base/known-entries'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { showFilePicker } from '@/storage/library/file-picker'
 import { putGraphicResource } from './graphic-resources'
@@ -40,7 +41,10 @@ export async function importGraphicResources(
   await context.approve({
     summary: 'Choose files for a graphic scene',
     details: [
-      `Choose up to ${maxFiles} fonts, pictures, models, scripts or data files, 128 MiB in all. Only files selected in the picker are read.`,
+      fact(
+        'pick',
+        `Choose up to ${maxFiles} fonts, pictures, models, scripts or data files, 128 MiB in all. Only files selected in the picker are read.`,
+      ),
       'Copies them into this project workspace for the scene to use. No timeline change, upload or paid work.',
     ],
   })

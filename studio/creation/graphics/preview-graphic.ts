@@ -1,6 +1,7 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { context2D } from '@/base/canvas-pool'
 import { refuseInvalid } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import { type CaptureCell, shareCapture } from '@/executor/perception/shared-capture'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 import { openGraphicSession } from './graphic-session'
@@ -25,7 +26,11 @@ export async function previewGraphic(
   await context.approve({
     summary: `Share ${frames.length} preview frame${frames.length > 1 ? 's' : ''} with the selected agent`,
     details: [
-      `Draws frames ${frames.join(', ')} of “${scene.name}” and sends the pictures through your selected reasoning provider.`,
+      fact(
+        'name',
+        `Draws frames ${frames.join(', ')} of “${scene.name}” and sends the pictures through your selected reasoning provider.`,
+        { name: scene.name },
+      ),
       'The scene runs in a sandbox with no network or file access. Nothing is placed; no timeline change.',
     ],
   })

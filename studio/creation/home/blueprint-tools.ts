@@ -3,6 +3,7 @@ import { newId } from '@/base/ids'
 import { pendingCreationRequest } from '@/conversation/requests/pending-request'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import { openPlan } from '@/executor/edits/organize-assets'
 import { refusingErrors } from '@/executor/edits/refusals'
 import type { ToolPlan } from '@/executor/records'
@@ -28,7 +29,11 @@ function planSave({ name, description }: SaveBlueprint, projectId: string): Tool
   return {
     summary: `Save "${blueprint.name}" as a blueprint`,
     details: [
-      `Keeps ${kept} as a blueprint of this workspace, shown in the composer's blueprints on Home and in the chat.`,
+      fact(
+        'name',
+        `Keeps ${kept} as a blueprint of this workspace, shown in the composer's blueprints on Home and in the chat.`,
+        { name: blueprint.name },
+      ),
       'The project is not changed. A blueprint of the same name is replaced.',
     ],
     isLasting: true,
@@ -54,8 +59,8 @@ async function planDelete({ blueprintId }: DeleteBlueprint): Promise<ToolPlan> {
   return {
     summary: `Delete the blueprint "${name}"`,
     details: [
-      `Removes "${name}" from the composer's blueprints in this workspace.`,
-      'Projects and videos already made from it are not changed. This cannot be undone.',
+      fact('name', `Removes "${name}" from the composer's blueprints in this workspace.`, { name }),
+      fact('lasting', 'Projects and videos already made from it are not changed. This cannot be undone.'),
     ],
     isLasting: true,
     validate: () =>

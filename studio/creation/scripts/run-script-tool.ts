@@ -1,6 +1,7 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { refuseInvalid } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import { workingCanvas } from '@/executor/edits/families'
 import { holdSceneForScope, sceneMediaIds } from '@/executor/media/asset-read-set'
 import type { HandlerContext, ScriptScene, ToolPlan } from '@/executor/records'
@@ -35,7 +36,9 @@ export async function runScript(call: ToolCall<'run_script'>, context: HandlerCo
     details: [
       ...describeScene(run.scene),
       'The script ran in a sandbox with no network or file access. One Undo step.',
-      ...(override ? ['Overrides changes you made to these properties in the editor.'] : []),
+      ...(override
+        ? [fact('override', 'Overrides changes you made to these properties in the editor.')]
+        : []),
     ],
     commit() {
       hold?.assertCurrent()

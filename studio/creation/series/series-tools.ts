@@ -1,6 +1,7 @@
 import type { OrganizationOperation } from '@quobrix/agent-core/operations/library'
 import { lastOf } from '@/base/known-entries'
 import { refuseInvalid } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { checkNewSeriesName, makeSeriesFromVideo, updateSeriesStyle } from './make-series'
 import { addSeriesRule, episodeOf, SeriesError, type SeriesRecord, seriesOfProject } from './series-record'
@@ -38,8 +39,12 @@ function planRule({ rule }: RememberSeries, projectId: string, series: SeriesRec
   return {
     summary: `Remember for "${name}": ${text}`,
     details: [
-      `Adds this rule to the series "${name}". Every later episode is made by it.`,
-      'Episodes already made are not changed. The rule can be edited or removed on the series page.',
+      fact('rule', `Adds this rule to the series "${name}". Every later episode is made by it.`, { text }),
+      fact(
+        'name',
+        'Episodes already made are not changed. The rule can be edited or removed on the series page.',
+        { name },
+      ),
     ],
     requiresExplicitApproval: true,
     isLasting: true,
@@ -62,7 +67,11 @@ async function planNewSeries(
   return {
     summary: `Save this video as the series "${name}"`,
     details: [
-      'Keeps its look, sound and flow, and its graphics to read, as a series of this workspace. New episodes are made in it.',
+      fact(
+        'name',
+        'Keeps its look, sound and flow, and its graphics to read, as a series of this workspace. New episodes are made in it.',
+        { name },
+      ),
       'The project is not changed. It becomes the first episode.',
     ],
     isLasting: true,
@@ -84,7 +93,7 @@ function planStyle({ rules }: SaveSeries, series: SeriesRecord | null, { signal 
   return {
     summary: `Give the series "${name}" the style of this video`,
     details: [
-      'New episodes follow the look, sound and flow of this video from now on.',
+      fact('name', 'New episodes follow the look, sound and flow of this video from now on.', { name }),
       'Episodes already made are not changed, nor are the rules of the series.',
     ],
     isLasting: true,

@@ -3,6 +3,7 @@ import { makeLibraryFile } from '@/audio/sfx/library-file'
 import { librarySoundOf } from '@/audio/sfx/sound-library'
 import { createLogger } from '@/base/logger'
 import { refuseInvalid } from '@/executor/core/errors'
+import { fact } from '@/executor/core/facts'
 import { SOUND_LIBRARY_PROVIDER } from '@/executor/media/sound-placement'
 import type { HandlerContext, ToolResult } from '@/executor/records'
 
@@ -17,7 +18,11 @@ export async function importSfx(
   await approve({
     summary: `Import sound: ${sound.name}`,
     details: [
-      'Copy this bundled sound into the current project Assets, up to 16 MiB. No private audio upload, paid generation, credits or arbitrary URL fetching.',
+      fact(
+        'file',
+        'Copy this bundled sound into the current project Assets, up to 16 MiB. No private audio upload, paid generation, credits or arbitrary URL fetching.',
+        { name: sound.name },
+      ),
       'Uses the existing product sound library; this is not an independent license clearance. No timeline placement or undo entry. Completed imports remain after Stop.',
     ],
   })

@@ -1,6 +1,7 @@
 import { newId } from '@/base/ids'
 import { CompositionsStore } from '../core/compositions-store'
 import { runHistoryCommand } from '../core/history'
+import type { StepName } from '../core/history-labels'
 import { MarkersStore } from '../core/markers-store'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '../core/navigation-store'
 import { patchRecord } from '../core/patch-record'
@@ -128,7 +129,7 @@ export function renameCompositionControl(compositionId: string, controlId: strin
 }
 
 function writeControls(
-  command: string,
+  command: StepName,
   compositionId: string,
   controls: CompositionControl[],
   details: Record<string, string>,

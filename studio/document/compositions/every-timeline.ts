@@ -1,6 +1,7 @@
 import { captureCompositionSnapshot } from '../core/composition-snapshots'
 import { CompositionsStore } from '../core/compositions-store'
 import { runLastingChange } from '../core/history'
+import type { StepName } from '../core/history-labels'
 import { ItemsStore } from '../core/items-store'
 import { KeyframesStore } from '../core/keyframes-store'
 import { CompositionNavigationStore } from '../core/navigation-store'
@@ -32,7 +33,7 @@ export function changeEveryTimeline(change: TimelineChange): boolean {
 }
 
 /** The same as a change that cannot be undone: no step brings back what it takes away. */
-export function changeEveryTimelineForGood(name: string, change: TimelineChange): void {
+export function changeEveryTimelineForGood(name: StepName, change: TimelineChange): void {
   runLastingChange(
     name,
     () => changeEveryTimeline(change),

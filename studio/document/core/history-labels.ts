@@ -1,12 +1,14 @@
-import { capitalized } from '@quobrix/agent-core/wording/capitalized'
-import { translate, translateOr } from '@/base/translate'
+import type { HotkeyCommand } from '@/base/hotkeys'
+import { type TextIn, translate, translateOr } from '@/base/translate'
 
-/** What a step is called in lists of steps and beside undo. Without words of its own it has those of its command. */
-export function historyLabel(type: string, payload: Readonly<Record<string, unknown>>): string {
+/** A step has words of its own or those of its command. */
+export type StepName = TextIn<'history'> | HotkeyCommand | 'UPDATE_TRANSFORMS'
+
+/** What a step is called in lists of steps and beside undo. */
+export function historyLabel(type: StepName, payload: Readonly<Record<string, unknown>>): string {
   if (type === 'UPDATE_TRANSFORMS') return transformUndoLabel(payload)
   if (typeof payload.summary === 'string' && payload.summary) return payload.summary
-  const named = translateOr(`hotkeys.commands.${type}`, capitalized(type.toLowerCase().replaceAll('_', ' ')))
-  return translateOr(`history.${type}`, named)
+  return translateOr(`history.${type as string}`, translateOr(`hotkeys.commands.${type as string}`, type))
 }
 
 const TRANSFORMS = ['move', 'resize', 'rotate', 'opacity', 'corner_radius'] as const

@@ -13,7 +13,7 @@ import {
   runLongCommand,
   stepEditorHistory,
 } from './history'
-import { historyLabel } from './history-labels'
+import { historyLabel, type StepName } from './history-labels'
 import { ItemsStore } from './items-store'
 import { holdLiveEdit } from './live-edits'
 import { clearInOutPoints, setOutPoint } from './marker-commands'
@@ -77,22 +77,22 @@ describe('commands', () => {
 
   it('puts everything back after a throw, a caught inner one alone', () => {
     const before = captureEditorSnapshot()
-    const fail = (name: string) =>
+    const fail = (name: StepName) =>
       runHistoryCommand(name, () => {
         ItemsStore.getState()._removeItems(['a', 'b'])
         MarkersStore.getState().setInOutPoints(3, 9)
         throw new Error(name)
       })
-    expect(() => fail('OUTER')).toThrow('OUTER')
+    expect(() => fail('MOVE_ITEMS')).toThrow('MOVE_ITEMS')
     expect(captureEditorSnapshot()).toEqual(before)
     expect(captureEditorSnapshot().items).toBe(before.items)
     expect(stepNames()).toEqual([])
 
-    runHistoryCommand('MOVE_AND_TRY', () => {
+    runHistoryCommand('MOVE_ITEM', () => {
       _moveItem('a', 20)
-      expect(() => fail('INNER')).toThrow('INNER')
+      expect(() => fail('REMOVE_ITEMS')).toThrow('REMOVE_ITEMS')
     })
-    expect(stepNames()).toEqual(['MOVE_AND_TRY'])
+    expect(stepNames()).toEqual(['MOVE_ITEM'])
     expect(spansOnTrack('V1')).toEqual([
       [20, 70],
       [100, 150],
@@ -110,7 +110,7 @@ describe('commands', () => {
   it('puts the playhead back, unless it plays', () => {
     const frameAfterUndo = (isPlaying: boolean) => {
       PlaybackStore.setState({ currentFrame: 10, isPlaying })
-      runHistoryCommand('MOVE', () => ItemsStore.getState()._moveItem('a', isPlaying ? 70 : 80))
+      runHistoryCommand('MOVE_ITEM', () => ItemsStore.getState()._moveItem('a', isPlaying ? 70 : 80))
       PlaybackStore.setState({ currentFrame: 50 })
       stepEditorHistory('undo')
       return PlaybackStore.getState().currentFrame
@@ -190,7 +190,7 @@ describe('what belongs to a step', () => {
 
   it('undoes a step of the plan alone, and refuses once the plan has moved on', () => {
     const first = plan('first')
-    runHistoryCommand('CHANGE_PLAN', () => PlanStore.setState({ plan: first }))
+    runHistoryCommand('EDIT_PLAN', () => PlanStore.setState({ plan: first }))
     expect(nextHistoryEntry('undo')?.documentsOnly).toBe(true)
     _moveItem('b', 300)
     stepEditorHistory('undo')
@@ -229,7 +229,7 @@ describe('what belongs to a step', () => {
 
   it('holds restored in and out points inside the content', () => {
     MarkersStore.getState().setInOutPoints(120, 400)
-    runHistoryCommand('CLEAR', () => MarkersStore.getState().setInOutPoints(null, null))
+    runHistoryCommand('CLEAR_IN_OUT_POINTS', () => MarkersStore.getState().setInOutPoints(null, null))
     stepEditorHistory('undo')
     expect(MarkersStore.getState()).toMatchObject({ inPoint: 120, outPoint: 150 })
   })
@@ -289,13 +289,12 @@ describe('follow-ups', () => {
   })
 })
 
-it.each([
+it.each<[StepName, Record<string, unknown>, string]>([
   ['UPDATE_TRANSFORMS', { operation: 'opacity', count: 1 }, 'Adjust opacity (item)'],
   ['UPDATE_TRANSFORMS', { operation: 'move', count: 2 }, 'Move 2 items'],
   ['UPDATE_TRANSFORMS', { count: 3 }, 'Transform 3 items'],
   ['SPLIT_ITEM', {}, 'Split clip'],
   ['INSERT_FREEZE_FRAME', {}, 'Insert freeze frame'],
-  ['SOME_STEP', {}, 'Some step'],
 ])('%s %o reads "%s"', (type, payload, label) => {
   expect(historyLabel(type, payload)).toBe(label)
 })

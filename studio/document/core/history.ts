@@ -13,7 +13,7 @@ import {
   runUndoFollowUps,
   setEditOrigin,
 } from './edit-follow-ups'
-import { historyLabel } from './history-labels'
+import { historyLabel, type StepName } from './history-labels'
 import { releaseLiveEdits } from './live-edits'
 import { CompositionNavigationStore } from './navigation-store'
 import { PlanStore } from './plan-store'
@@ -31,7 +31,7 @@ interface HistoryState {
   /** The open project and its open timeline. */
   activeContextKey: string
   /** One step for all commands that run inside. */
-  group<T>(step: { type: string; payload?: Record<string, unknown> }, run: () => T): T
+  group<T>(step: { type: StepName; payload?: Record<string, unknown> }, run: () => T): T
   clearHistory(): void
 }
 
@@ -56,7 +56,7 @@ CurrentProjectStore.subscribe(followContext)
  * project dirty and records the step, unless nothing changed. A throw puts everything back and goes on.
  */
 export function runHistoryCommand<T>(
-  name: string,
+  name: StepName,
   mutate: () => T,
   details: Record<string, unknown> = {},
 ): T {
@@ -68,7 +68,7 @@ export function runHistoryCommand<T>(
  * somebody else changed the project meanwhile; nothing is done then.
  */
 export async function runLongCommand<T>(
-  name: string,
+  name: StepName,
   work: () => Generator<void, T>,
   details: Record<string, unknown> = {},
 ): Promise<T | null> {
@@ -138,7 +138,7 @@ function takeStep(direction: 'undo' | 'redo'): boolean {
 
 /** Runs a change that cannot be undone. `revise` takes out of the steps what must not come back with them. */
 export function runLastingChange(
-  name: string,
+  name: StepName,
   mutate: () => void,
   revise: (snapshot: EditorSnapshot) => EditorSnapshot,
 ): void {
@@ -205,7 +205,7 @@ export function historyGuardAllows({ documentsAfter }: HistoryEntry): boolean {
 
 let isRunning = false
 
-function runStep<T>(type: string, payload: Record<string, unknown>, run: () => T): T {
+function runStep<T>(type: StepName, payload: Record<string, unknown>, run: () => T): T {
   const before = captureEditorSnapshot()
   if (isRunning) return runOrPutBack(before, run)
   const finish = startStep(type, payload, before)
@@ -218,7 +218,7 @@ function runStep<T>(type: string, payload: Record<string, unknown>, run: () => T
   )
 }
 
-function asStep<T>(type: string, run: () => T): T {
+function asStep<T>(type: StepName, run: () => T): T {
   isRunning = true
   setEditOrigin(originOf(type))
   try {
@@ -229,12 +229,12 @@ function asStep<T>(type: string, run: () => T): T {
   }
 }
 
-function originOf(type: string): HistoryEntry['origin'] {
+function originOf(type: StepName): HistoryEntry['origin'] {
   return type === 'AGENT_EDIT' ? 'agent' : 'editor'
 }
 
 /** The answer does what comes after the edit itself: what follows from it, and its entry. */
-function startStep(type: string, payload: Record<string, unknown>, before: EditorSnapshot) {
+function startStep(type: StepName, payload: Record<string, unknown>, before: EditorSnapshot) {
   const key = contextKey()
   return function* finish(): Generator<void, void> {
     keepEqualRecords(before)

@@ -3,6 +3,7 @@ import { newId } from '@/base/ids'
 import { compositionContainsEdited } from '../compositions/compositions'
 import type { AudioEffectStage, EffectEntry, ItemKeyframes, TimelineItem, Track, TrackKind } from '../records'
 import { runHistoryCommand } from './history'
+import type { StepName } from './history-labels'
 import type { ItemPatch } from './item-patch'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
@@ -120,7 +121,7 @@ function isEditable(itemId: string): boolean {
 }
 
 function changeEffects(
-  name: string,
+  name: StepName,
   itemId: string,
   effectId: string,
   change: (effects: EffectEntry[]) => EffectEntry[],

@@ -2,6 +2,7 @@ import { newId } from '@/base/ids'
 import { firstOf } from '@/base/known-entries'
 import type { Marker, MarkerTrigger, TimelineItem } from '../records'
 import { runHistoryCommand } from './history'
+import type { StepName } from './history-labels'
 import { ItemsStore } from './items-store'
 import { MarkersStore } from './markers-store'
 import { pointsInTimeline } from './open-timeline'
@@ -98,14 +99,14 @@ function placed(marker: Marker): Marker {
   })
 }
 
-function changeMarker(name: string, id: string, change: (marker: Marker) => Marker): void {
+function changeMarker(name: StepName, id: string, change: (marker: Marker) => Marker): void {
   changeMarkers(name, { id }, (markers) =>
     markers.map((marker) => (marker.id === id ? change(marker) : marker)),
   )
 }
 
 function changeMarkers(
-  name: string,
+  name: StepName,
   details: Record<string, unknown>,
   change: (markers: Marker[]) => Marker[],
 ): void {
@@ -121,7 +122,7 @@ function changeMarkers(
   )
 }
 
-function setPoints(name: string, inPoint: number | null, outPoint: number | null): void {
+function setPoints(name: StepName, inPoint: number | null, outPoint: number | null): void {
   const whole = (frame: number | null) => (frame === null ? null : Math.max(0, Math.round(frame)))
   const points = pointsInTimeline(whole(inPoint), whole(outPoint))
   runHistoryCommand(name, () => MarkersStore.getState().setInOutPoints(points.inPoint, points.outPoint))

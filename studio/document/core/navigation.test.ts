@@ -130,7 +130,7 @@ describe('withComposition', () => {
         ItemsStore.getState()._moveItem('outer-clip', 33)
         throw new Error('broken')
       })
-    runHistoryCommand('TRY', () => expect(breaks).toThrow('broken'))
+    runHistoryCommand('UPDATE_ITEM', () => expect(breaks).toThrow('broken'))
     expect(CompositionsStore.getState().compositions).toBe(compositions)
     expect(openItemIds()).toEqual(['main-clip'])
     expect(CompositionNavigationStore.getState().activeCompositionId).toBeNull()

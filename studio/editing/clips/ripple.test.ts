@@ -17,7 +17,7 @@ import {
 } from './ripple'
 
 const range = (start: number, end: number): FrameRange => ({ start, end })
-const inCommand = <T>(run: () => T): T => runHistoryCommand('EDIT', run)
+const inCommand = <T>(run: () => T): T => runHistoryCommand('UPDATE_ITEM', run)
 const groupSizes = (trackId: string) =>
   (ItemsStore.getState().itemsByTrackId.get(trackId) ?? []).map(
     (item) => linkedGroupMembers(ItemsStore.getState().items, item.id).length,

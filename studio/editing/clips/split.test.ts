@@ -291,7 +291,7 @@ describe('what hangs on a cut clip', () => {
     const late = cut(['V1'], 60)[0]!.result.rightItem
     expect(parentOf(late)).toBe(second)
     stepEditorHistory('undo')
-    runHistoryCommand('MOVE', () =>
+    runHistoryCommand('MOVE_ITEM', () =>
       ItemsStore.getState()._updateItem(second, { transform: { ...pose, x: pose.x + 50 } }),
     )
     expect(parentOf(cut(['V1'], 60)[0]!.result.rightItem)).toBe('parent')

@@ -2,6 +2,7 @@ import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
 import { holdLiveEdit } from '@/document/core/live-edits'
 import { patchRecord } from '@/document/core/patch-record'
@@ -244,7 +245,7 @@ function missingFootage(place: TransitionPlacement, fps: number): string {
   return `${lacks}Frames that fit here: ${maxDurationInFrames}`
 }
 
-function updateStep({ length }: readonly unknown[]): string {
+function updateStep({ length }: readonly unknown[]): StepName {
   return length === 1 ? 'UPDATE_TRANSITION' : 'UPDATE_TRANSITIONS'
 }
 

@@ -9,6 +9,7 @@ import { newId } from '@/base/ids'
 import { createLogger, newOperationId } from '@/base/logger'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -224,7 +225,7 @@ function withoutPulse(entry: EffectEntry): EffectEntry {
 }
 
 function patchItems(
-  command: string,
+  command: StepName,
   patches: readonly (readonly [id: string, patch: ItemPatch])[],
   details: Record<string, unknown>,
 ): number {

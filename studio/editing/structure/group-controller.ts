@@ -1,5 +1,6 @@
 import { bindTransformParent, worldTransformOf } from '@/animation/values/parents'
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
 import type {
   Canvas,
@@ -32,7 +33,7 @@ type ParentPatch = [itemId: string, patch: { transformParent: TransformParent }]
 /** Binds the layers to the controller that the planner makes, without moving them. */
 export function createGroupController(
   { childItemIds, frame, canvas }: GroupRequest,
-  commandName: string,
+  commandName: StepName,
   planController: (children: TimelineItem[], childWorlds: ItemTransform[]) => GroupPlan | undefined,
 ): Outcome<{ group: ControllerItem }> {
   const { itemById } = ItemsStore.getState()

@@ -1,4 +1,5 @@
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Constraints, Mask, ShapeItem, TextAnimator, TimelineItem, TrackMatte } from '@/document/records'
@@ -54,7 +55,7 @@ export function setTextAnimators(itemId: string, animators: TextAnimator[]): boo
 }
 
 function changeLayers(
-  command: string,
+  command: StepName,
   itemIds: readonly string[],
   patchOf: (item: TimelineItem) => ItemPatch,
 ): boolean {

@@ -10,6 +10,7 @@ import {
 import { clampUnit } from '@/base/clamp'
 import { endsOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, Rig, RigIk, RigParent, TimelineItem } from '@/document/records'
@@ -153,7 +154,7 @@ export function rigIkRefusal(rootId: string, tipId: string, targetId: string): R
 }
 
 function changeRigParents(
-  command: string,
+  command: StepName,
   itemId: string,
   rigParentId: string,
   change: (parents: RigParent[]) => RigParent[],

@@ -1,4 +1,5 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { accessLine } from '@/base/run-texts'
 import type { ToolPlan } from '../records'
 
 /** Shows the person an operation of the agent's own runtime; the plan changes nothing. */
@@ -6,7 +7,7 @@ export async function reviewAgentAccess({ args }: ToolCall<'request_agent_access
   const { summary, details, required } = args
   return {
     summary,
-    details,
+    details: details.map(accessLine),
     approvalKind: 'agent',
     ...(required && { requiresExplicitApproval: true }),
     commit: () => ({ summary: 'The person approved this operation.' }),

@@ -1,7 +1,9 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
 import { onOneLine, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { firstOf } from '@/base/known-entries'
+import { toldText } from '@/base/text-error'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { nextHistoryEntry, prepareHistory, runHistoryCommand } from '@/document/core/history'
@@ -42,6 +44,18 @@ export interface AgentEditResult<Data extends object> extends ToolResult {
   data: Data & { clips: ClipSummary[] }
 }
 
+let editTitle: Reason | undefined
+
+/** What the undo steps of a commit are called where another language than English is spoken. */
+export function namingEdits<Result>(title: Reason, commit: () => Result): Result {
+  editTitle = title
+  try {
+    return commit()
+  } finally {
+    editTitle = undefined
+  }
+}
+
 /**
  * Runs store edits as one undo step of the agent, synchronously. Protected layers, locked tracks and what the person
  * changed by hand refuse the batch, which then leaves nothing behind.
@@ -74,7 +88,7 @@ export function runAgentEdit<Data extends object>(
         }
         return { data, summary: summarize?.(data) ?? summary }
       },
-      { summary, callId },
+      { summary: editTitle ? toldText({ ...editTitle, message: summary }) : summary, callId },
     ),
   )
 

@@ -7,6 +7,7 @@ import type { Project } from '@/document/records'
 import { openAccount, openWorkspace } from '@/storage/session'
 import type { ApprovalRequest } from '../records'
 import { EditorExecutor } from './editor-executor'
+import { englishLine } from './facts'
 import { ALL_PERMISSIONS } from './hand-commands'
 import { AgentRunExecutor, type RunExecutorOptions } from './run-executor'
 
@@ -30,12 +31,12 @@ export function startRun(options: Partial<RunExecutorOptions> = {}) {
   const executor = options.executor ?? new EditorExecutor()
   const { scope } = executor.current!
   const controller = new AbortController()
-  const asked: ApprovalRequest[] = []
+  const asked: (ApprovalRequest & { details: string[] })[] = []
   const run = new AgentRunExecutor({
     executor,
     authority: { runId: 'run', scope, permissions: ALL_PERMISSIONS, signal: controller.signal },
     async approve(request) {
-      asked.push(request)
+      asked.push({ ...request, details: request.details.map(englishLine) })
       return true
     },
     ...options,

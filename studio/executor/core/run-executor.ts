@@ -26,7 +26,9 @@ import type {
   ToolResult,
 } from '../records'
 import { watchNamedLayers } from './call-ids'
+import { callTitle } from './call-titles'
 import { editsFollowed } from './edit-followers'
+import { namingEdits } from './edit-transaction'
 import type { EditorExecutor } from './editor-executor'
 import { ToolCallError } from './errors'
 import { importToolAsset } from './import-asset'
@@ -49,7 +51,7 @@ export interface RunExecutorOptions {
   askUser?(call: CapabilityCall, card: AgentQuestion, signal: AbortSignal): Promise<AgentAnswers | null>
   onProgress?(callId: string, text: string): void
   /** Before the receipt tells an agent of it. */
-  onFailure?(error: unknown): void
+  onFailure?(error: unknown, call: CapabilityCall): void
 }
 
 /** The editor as it was when a call was let in. */
@@ -159,7 +161,7 @@ export class AgentRunExecutor {
         reason = refusal
       }
     }
-    this.options.onFailure?.(reason)
+    this.options.onFailure?.(reason, call)
     return failureReceipt(call, reason, this.revision)
   }
 
@@ -315,7 +317,7 @@ export class AgentRunExecutor {
       }
       await plan.validate?.()
       if (!plan.isLasting) context.assertCurrent()
-      const result = plan.commit()
+      const result = namingEdits(callTitle(call), () => plan.commit())
       await editsFollowed()
       return await this.finish(call, plan, result)
     } finally {

@@ -49,8 +49,8 @@ const handlers: ToolHandlers = {
   edit_properties: async (call) => (await import('../edits/properties')).editProperties(call),
   normalize_audio: async (...call) => (await import('../edits/normalize-audio')).normalizeAudio(...call),
   get_edit_history: async (...call) => (await import('../edits/history')).readEditHistory(...call),
-  undo_edit: async (call) => (await import('../edits/history')).stepHistory(call),
-  redo_edit: async (call) => (await import('../edits/history')).stepHistory(call),
+  undo_edit: async (call) => (await import('../edits/history')).planHistoryStep(call),
+  redo_edit: async (call) => (await import('../edits/history')).planHistoryStep(call),
   organize_assets: async (...call) => (await import('../edits/organize-assets')).organizeAssets(...call),
   list_compositions: async (...call) =>
     (await import('../edits/list-compositions')).listCompositions(...call),

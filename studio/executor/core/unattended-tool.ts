@@ -12,6 +12,7 @@ import type { MediaMetadata } from '@/storage/records'
 import type { HandlerContext, ToolResult } from '../records'
 import { editsFollowed } from './edit-followers'
 import { refuseInvalid } from './errors'
+import { englishLine } from './facts'
 import { needsRevision } from './receipts'
 import { toolHandler } from './tool-handlers'
 
@@ -43,7 +44,7 @@ export async function runToolUnattended(
   const context = unattendedContext(files)
   const plan = await toolHandler(tool)(call, context)
   if (!('commit' in plan)) return { ...plan, details: [], files }
-  const { details } = plan
+  const details = plan.details.map(englishLine)
   try {
     if (plan.noOp) return { ...plan.noOp, changed: false, details, files }
     await plan.validate?.()

@@ -13,6 +13,7 @@ import { currentTimeline } from '@/document/core/navigation-store'
 import type { HistoryEntry } from '@/document/records'
 import { editedClipIds } from '../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../core/errors'
+import { fact } from '../core/facts'
 import { stayingHome } from '../core/timelines'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 
@@ -40,7 +41,7 @@ export async function readEditHistory(
 }
 
 /** Steps the history by the named entry, which must be the next one; it records no step of its own. */
-export async function stepHistory(call: CapabilityCall): Promise<ToolPlan> {
+export async function planHistoryStep(call: CapabilityCall): Promise<ToolPlan> {
   const { entryId } = call.args as HistoryEdit
   const direction: Direction = call.tool === 'undo_edit' ? 'undo' : 'redo'
   const entry = nextHistoryEntry(direction)
@@ -63,7 +64,13 @@ export async function stepHistory(call: CapabilityCall): Promise<ToolPlan> {
     summary: `${direction === 'undo' ? 'Undo' : 'Redo'}: ${label}`,
     approvalKind: 'history',
     details: [
-      `One ${origin === 'agent' ? 'assistant batch' : 'editor action'} in the current timeline.`,
+      fact(
+        'step',
+        `One ${origin === 'agent' ? 'assistant batch' : 'editor action'} in the current timeline.`,
+        {
+          name: label,
+        },
+      ),
       'Newer edits are never skipped. Changes during review cancel this request.',
       'Files and completed service charges stay unchanged.',
     ],

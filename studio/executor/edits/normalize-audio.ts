@@ -11,6 +11,7 @@ import type { TimelineItem } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
+import { fact } from '../core/facts'
 import { openReviewTimeline } from '../perception/open-view'
 import type { HandlerContext, ToolPlan } from '../records'
 import { audibleClips, clipName } from './edit-targets'
@@ -61,7 +62,11 @@ export async function normalizeAudio(
     details: [
       ...levelled.map(describe),
       ...skippedLines,
-      'Only the volume of these clips changes. Measured on this device; one Undo step, no uploads or paid work.',
+      fact(
+        'loudness',
+        'Only the volume of these clips changes. Measured on this device; one Undo step, no uploads or paid work.',
+        { lufs: targetLufs },
+      ),
     ],
     ...(levelled.length === 0 && {
       noOp: { changed: false, summary: ['No clip was changed.', ...skippedLines].join(' '), data },

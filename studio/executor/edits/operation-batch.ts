@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { runAgentEdit } from '../core/edit-transaction'
+import { fact } from '../core/facts'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { operationFamily, workingCanvas } from './families'
 import { type BatchOperation, type BatchOutcome, emptyOutcome } from './operation-family'
@@ -47,7 +48,7 @@ export async function planOperationBatch(
     details: [
       ...steps.map(({ operation, family }) => family.describe(operation)),
       ...(batch.notices?.() ?? []),
-      ...(override ? ['Overrides changes you made to these layers in the editor.'] : []),
+      ...(override ? [fact('override', 'Overrides changes you made to these layers in the editor.')] : []),
       closing,
     ],
     commit() {

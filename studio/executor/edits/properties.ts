@@ -18,6 +18,7 @@ import { findKeyframeLane } from '@/editing/keys/lanes'
 import { writeLaneKeyframe, writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-writer'
 import { findClip, findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
+import { fact } from '../core/facts'
 import type { ToolPlan } from '../records'
 import { layersName, ownerOfProperty } from './edit-targets'
 import { missing3DSwitch } from './finishing/driven-properties'
@@ -38,7 +39,9 @@ export async function editProperties({ callId, args }: CapabilityCall): Promise<
     summary,
     details: [
       ...edits.map(describePropertyEdit),
-      ...(override ? ['Overrides changes you made to these properties in the editor.'] : []),
+      ...(override
+        ? [fact('override', 'Overrides changes you made to these properties in the editor.')]
+        : []),
       'Changes layer properties only, as one Undo step. No media, uploads or paid work.',
     ],
     commit() {

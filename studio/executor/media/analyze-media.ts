@@ -3,6 +3,7 @@ import { isAbortError } from '@/base/failures'
 import { reasonOf } from '@/base/text-error'
 import type { MediaAnalysisJob } from '@/storage/records'
 import { ToolCallError } from '../core/errors'
+import { fact } from '../core/facts'
 import { executorPorts } from '../core/ports'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { openAssetReadSet } from './asset-read-set'
@@ -22,7 +23,10 @@ export async function analyzeMedia(
       ? `Analyze ${count} ${count === 1 ? 'file' : 'files'} on this device`
       : 'Continue the saved analysis on this device',
     details: [
-      'Sampled frames are described by a model on this device. Nothing is uploaded, and no credits are used.',
+      fact(
+        'onDevice',
+        'Sampled frames are described by a model on this device. Nothing is uploaded, and no credits are used.',
+      ),
       'If the models are missing, you are asked before they are downloaded. The timeline is not changed.',
     ],
     approvalKind: 'edit',

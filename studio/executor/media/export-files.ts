@@ -7,6 +7,7 @@ import { writeTimelineSubtitles } from '@/media/export/subtitle-export'
 import { writeExportFile } from '@/storage/workspace/exports'
 import { findClip } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
+import { fact } from '../core/facts'
 import type { HandlerContext, ToolResult } from '../records'
 
 export async function exportSubtitles(
@@ -67,7 +68,11 @@ async function saveTextFile(
 ): Promise<{ fileName: string; relPath: string }> {
   await approve({
     summary: `Save ${fileName}`,
-    details: [`Writes ${content} into the project's exports folder. No edit, upload or credit charge.`],
+    details: [
+      fact('file', `Writes ${content} into the project's exports folder. No edit, upload or credit charge.`, {
+        name: fileName,
+      }),
+    ],
   })
   const guard = { signal, assertCurrent: assertScope }
   const saved = await writeExportFile(projectId, fileName, new Blob([text], { type: 'text/plain' }), guard)

@@ -15,6 +15,7 @@ import { scaledSize, sizeWithin } from '@/media/export/render-settings'
 import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import { refuseInvalid } from '../core/errors'
+import { fact } from '../core/facts'
 import { hasPicture } from '../perception/drawn-layers'
 import type { HandlerContext, ToolResult } from '../records'
 import { checkExportItems } from './delivery-limits'
@@ -152,7 +153,11 @@ async function queueRender(
   await approve({
     summary: purpose === 'preview' ? 'Render a short preview' : `Export ${fileName}`,
     details: [
-      `Renders frames ${inPoint}–${outPoint} (${size}) into the project's exports folder. No edit, upload or credit charge.`,
+      fact(
+        'file',
+        `Renders frames ${inPoint}–${outPoint} (${size}) into the project's exports folder. No edit, upload or credit charge.`,
+        { name: fileName },
+      ),
     ],
   })
   const assistant = { purpose, sourceRevision: String(revision), compositionId: scope.compositionId }

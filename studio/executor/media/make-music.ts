@@ -1,4 +1,5 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { fact } from '../core/facts'
 import type { HandlerContext, ToolResult } from '../records'
 import { composeMusic } from './generated-music'
 
@@ -11,7 +12,11 @@ export async function makeMusic(
   await approve({
     summary: `Make ${style} music, ${durationSeconds} s`,
     details: [
-      'Composed on this device and added to Assets; the music is yours. No uploads, paid work or credits.',
+      fact(
+        'length',
+        'Composed on this device and added to Assets; the music is yours. No uploads, paid work or credits.',
+        { seconds: durationSeconds },
+      ),
       'No timeline placement or undo entry.',
     ],
   })

@@ -10,6 +10,7 @@ import { writeExportFile } from '@/storage/workspace/exports'
 import { getMediaForProject } from '@/storage/workspace/media-records'
 import { BUNDLE_EXTENSION } from '@/storage/workspace/paths'
 import { readWorkspaceFile, removeEntry } from '@/storage/workspace/workspace-files'
+import { fact } from '../core/facts'
 import type { HandlerContext, ToolResult } from '../records'
 import { checkBundleSources, checkBundleTimeline } from './delivery-limits'
 
@@ -27,7 +28,11 @@ export async function exportProjectBundle(
   await approve({
     summary: `Save the editable project as ${fileName}`,
     details: [
-      `Writes the project with ${(bytes / MIB).toFixed(1)} MiB of media into its exports folder. No edit, upload or credit charge.`,
+      fact(
+        'file',
+        `Writes the project with ${(bytes / MIB).toFixed(1)} MiB of media into its exports folder. No edit, upload or credit charge.`,
+        { name: fileName },
+      ),
     ],
   })
   const guard = { signal, assertCurrent: assertScope }

@@ -1,5 +1,6 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { context2D } from '@/base/canvas-pool'
+import { fact } from '../core/facts'
 import type { Approval, ToolResult } from '../records'
 import { defaultSheetLayout, type SheetCell } from './contact-sheet'
 import { encodeEvidencePicture } from './evidence-picture'
@@ -19,11 +20,14 @@ const RENDERER_WARNING =
   'Scaled stills use the export renderer, not live draft overlays. GPU/codec fallbacks and all-frame export fidelity are not certified by a single image.'
 
 /** What the person agrees to before any picture leaves the studio; one line tells of each frame. */
-export function sharingConsent(kind: SharedKind, lines: readonly string[], count = lines.length): Approval {
+export function sharingConsent(kind: SharedKind, lines: Approval['details'], count = lines.length): Approval {
   return {
     summary: `Share ${count} ${kind} frame${count > 1 ? 's' : ''} with the selected agent`,
     details: [
-      'The requested image pixels—not just labels or transcript text—will be sent through your selected reasoning provider. They may include faces, text and other private project content.',
+      fact(
+        'personal',
+        'The requested image pixels—not just labels or transcript text—will be sent through your selected reasoning provider. They may include faces, text and other private project content.',
+      ),
       ...lines,
       'Only bounded stills are shared (JPEG; PNG for layers rendered alone). No desktop screenshot, raw media file, native path, audio, new file export or caption-service credit charge.',
       'No timeline, selection or playhead changes. Model-provider usage may still apply. Prior images remain historical evidence; capture again after an edit.',

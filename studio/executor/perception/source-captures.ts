@@ -4,6 +4,7 @@ import { openSourceFrameEvidence } from '@/media/frames/source-stills'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { refuseInvalid } from '../core/errors'
+import { fact } from '../core/facts'
 import { openAssetReadSet } from '../media/asset-read-set'
 import type { ShotRecord, ToolResult } from '../records'
 import { drawGrid, fitGrid } from './contact-sheet'
@@ -42,7 +43,9 @@ export async function captureSourceFrames(
     checkSource(asset, sourceCells)
     const name = nameOf(asset)
     const lines = sourceCells.map(({ time, label }) =>
-      isOfShots ? `${name} · ${label}` : `${name} · source ${time.toFixed(3)} s`,
+      fact('file', isOfShots ? `${name} · ${label}` : `${name} · source ${time.toFixed(3)} s`, {
+        name: `${asset.fileName} · ${isOfShots ? label : `${time.toFixed(1)} s`}`,
+      }),
     )
     await askToShare(sharingConsent(isOfShots ? 'shot' : 'source', lines), context, guard)
 

@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditGuard } from '@/base/abort-guard'
+import { fact } from '../core/facts'
 import type { Approval, HandlerContext, ToolResult } from '../records'
 import { drawGrid, fitGrid, frameLabel } from './contact-sheet'
 import {
@@ -36,7 +37,7 @@ interface SnapshotRequest {
   longEdge?: number
   kind: SharedKind
   /** What the person is told of each frame. */
-  lines: readonly string[]
+  lines: Approval['details']
 }
 
 /** Frames of the open timeline as an export draws them; the preview stays where it is. */
@@ -47,7 +48,10 @@ export function captureTimelineFrames(
 ): Promise<ToolResult> {
   const snapshot = visualReadSnapshot(frames)
   const { fps, width, height } = snapshot
-  const lines = frames.map((frame) => `Timeline frame ${frame} (${(frame / fps).toFixed(2)} s)`)
+  const lines = frames.map((frame) => {
+    const seconds = (frame / fps).toFixed(2)
+    return fact('frame', `Timeline frame ${frame} (${seconds} s)`, { frame, seconds: Number(seconds) })
+  })
   const request: SnapshotRequest = { longEdge, kind: 'timeline', lines }
   return captureSnapshot(call, snapshot, request, context, async (renderer, guard) => {
     const cells: CaptureCell[] = []

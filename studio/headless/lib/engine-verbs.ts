@@ -1,7 +1,7 @@
 import { extname } from 'node:path'
 import { AGENT_FORMATS, ENGINE_CONTAINERS, isSoundContainer } from '@quobrix/agent-core/export-formats'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
-import { listOf } from '@quobrix/agent-core/wording/describe-schema'
+import { inWords } from '@quobrix/agent-core/wording/describe-schema'
 import { defOf, unwrap } from '@quobrix/agent-core/wording/schema-tree'
 import { z } from 'zod'
 import type { EngineVerb, VerbArgs } from '../records'
@@ -483,7 +483,7 @@ function renderVerb(fieldOf: FieldOf): EngineVerb {
     title: 'Render the video',
     effect: 'delivery',
     summary: 'Export the video to a file.',
-    details: `container ${listOf(AGENT_FORMATS)}; quality; lufs masters the mix (social −14, web −16, off) behind a −1 dBTP limiter; kind picks the master when neither lufs nor the project does. In the app, out is a file name and range the frames; queued is not finished.`,
+    details: `container ${inWords(AGENT_FORMATS)}; quality; lufs masters the mix (social −14, web −16, off) behind a −1 dBTP limiter; kind picks the master when neither lufs nor the project does. In the app, out is a file name and range the frames; queued is not finished.`,
     fields: {
       out: filePath,
       container: optional(fieldOf('export_project', 'format')),
@@ -512,7 +512,7 @@ function renderVerb(fieldOf: FieldOf): EngineVerb {
         'in-sec': 'Start, in seconds.',
         'out-sec': 'End, in seconds (or --duration).',
         duration: 'Length from --in-sec, in seconds.',
-        'audio-only': `Sound only (${listOf(ENGINE_CONTAINERS.filter(isSoundContainer))}).`,
+        'audio-only': `Sound only (${inWords(ENGINE_CONTAINERS.filter(isSoundContainer))}).`,
         deterministic:
           'Encode the video in software: the same bytes however busy the machine is, about three times slower.',
       },

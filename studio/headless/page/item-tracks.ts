@@ -1,4 +1,5 @@
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { firstOverlap } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { byOrder, trackKindOf } from '@/document/core/tracks'
@@ -81,7 +82,7 @@ function placeTrack(tracks: Track[], trackId: string, { above, below }: Neighbou
   }))
 }
 
-function setTracks(name: string, tracks: Track[], trackId: string): void {
+function setTracks(name: StepName, tracks: Track[], trackId: string): void {
   runHistoryCommand(name, () => ItemsStore.getState().setTracks(tracks), { trackId })
 }
 

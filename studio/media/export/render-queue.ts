@@ -56,8 +56,10 @@ export async function buildRenderJob(request: JobRequest): Promise<RenderableJob
   if ('error' in resolved) throw new TextError(resolved.error)
   const { clientSettings } = resolved
   const soundCheck = await checkExportAudioCodec(clientSettings, snapshot)
-  if (soundCheck?.severity === 'error')
-    throw new Error(translate(soundCheck.detailKey, soundCheck.detailParams))
+  if (soundCheck?.severity === 'error') {
+    const { detailKey: key, detailParams: values } = soundCheck
+    throw new TextError({ message: translate(key, values), key, values })
+  }
   return {
     id: newId(),
     projectId: CurrentProjectStore.getState().currentProject?.id ?? '',

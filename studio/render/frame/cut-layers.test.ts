@@ -346,7 +346,7 @@ it.each([
 
 it.each([
   ['cut', () => void splitItem('layer', CUT)],
-  ['trimmed', () => void runHistoryCommand('TRIM', () => trimEdge('layer', 'start', CUT))],
+  ['trimmed', () => void runHistoryCommand('TRIM_ITEM', () => trimEdge('layer', 'start', CUT))],
 ])('a marker on a shape stays at its moment when the shape is %s before it', (_, edit) => {
   fill(shape)
   addMarker(70, undefined, undefined, { clipId: 'layer' })

@@ -68,7 +68,7 @@ export function placeTextOnGround(
       const cameraId = applyCameraSolve(clipId, canvas)
       const { from, durationInFrames } = lookUp(ItemsStore.getState().itemById, clipId)
       const span = { at: from, durationInFrames, label: text.slice(0, MOST_LABEL) }
-      const layer = addSceneLayer('ADD_ITEM', span, (base) => {
+      const layer = addSceneLayer('ADD_ITEMS', span, (base) => {
         const made = createTextItem({ ...base, text, canvasWidth: canvas.width, canvasHeight: canvas.height })
         const transform = { ...made.transform, x: at.x, y: 0, z: at.z, orientationX: 90 }
         return { ...made, ...base, threeD: true, transform }

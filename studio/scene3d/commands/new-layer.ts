@@ -1,5 +1,6 @@
 import { newId } from '@/base/ids'
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { addTopTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { defaultLayerDurationFrames, type NewItemBase } from '@/document/core/new-items'
@@ -23,7 +24,7 @@ export function spanAtPlayhead(fps: number): NewLayerSpan {
 
 /** Adds a layer on a track of its own above all others, as one undo step. */
 export function addSceneLayer<Item extends TimelineItem>(
-  command: string,
+  command: StepName,
   span: NewLayerSpan & { label: string },
   make: (base: NewItemBase) => Item,
 ): Item {

@@ -3,6 +3,7 @@ import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { ModelSummary } from '@/assets/records'
 import type { Vector3 } from '@/base/matrix4'
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
 import { createModelItem, modelClipDuration } from '@/document/core/new-clips'
 import { defaultLayerDurationFrames } from '@/document/core/new-items'
@@ -239,7 +240,7 @@ export function setGeometry(
 
 /** All of them or none, as one undo step. */
 function setMany(
-  command: string,
+  command: StepName,
   itemIds: readonly string[],
   change: {
     refuse(item: TimelineItem): RefusalCode | null

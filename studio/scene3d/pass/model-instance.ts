@@ -26,8 +26,8 @@ import { type Glass, glassIn } from './glass'
 import { ModelPoser } from './model-poser'
 import { type ModelResource, materialsOf, meshesIn } from './model-resource'
 import type { ModelLook, SceneModel } from './records'
-import type { SurfaceLook } from './surface-look'
 import { createSurface, type Surface } from './surface-material'
+import type { SurfaceShading } from './surface-shading'
 
 interface OwnMaterial {
   material: MeshStandardNodeMaterial
@@ -87,7 +87,7 @@ export class ModelInstance {
     this.poser = new ModelPoser(resource, content)
   }
 
-  update(model: SceneModel, look: SurfaceLook, lightOf: (id: string) => Light): void {
+  update(model: SceneModel, look: SurfaceShading, lightOf: (id: string) => Light): void {
     const { placement, size, pivot, pose, opacity, materials = {}, primitive } = model
     const box = modelBoxMatrix(this.resource.summary.bounds, size, pivot)
     this.root.matrix.fromArray([...intoEngine(multiply4(placement, box))])
@@ -143,7 +143,7 @@ export class ModelInstance {
     for (const texture of this.screens.values()) texture.dispose()
   }
 
-  private dressFor({ kind, lights }: SurfaceLook, lightOf: (id: string) => Light): Dress {
+  private dressFor({ kind, lights }: SurfaceShading, lightOf: (id: string) => Light): Dress {
     const reaching = kind === 'lit' || kind === 'catcher' ? lights.map(({ id }) => id) : []
     const key = [kind === 'catcher' ? kind : '', ...reaching].join()
     const held = this.dresses.get(key)

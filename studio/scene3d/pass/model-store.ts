@@ -6,7 +6,7 @@ import { ModelInstance } from './model-instance'
 import { loadModelResource, type ModelResource } from './model-resource'
 import { createPrimitive } from './primitive-resource'
 import type { SceneModel } from './records'
-import type { SurfaceLook } from './surface-look'
+import type { SurfaceShading } from './surface-shading'
 import { TextureTranscoder } from './texture-transcoder'
 
 interface HeldResource {
@@ -57,7 +57,7 @@ export class ModelStore {
 
   place(
     models: readonly SceneModel[],
-    lookOf: (model: SceneModel) => SurfaceLook,
+    lookOf: (model: SceneModel) => SurfaceShading,
     lightOf: (id: string) => Light,
   ): void {
     this.group.clear()

@@ -3,8 +3,8 @@ import type { Light, Node, TextureNode } from 'three/webgpu'
 import { BufferAttribute, BufferGeometry, Group, Mesh, type Texture } from 'three/webgpu'
 import type { PlaneFragmentMesh } from './plane-meshes'
 import type { ScenePlane } from './records'
-import type { SurfaceLook } from './surface-look'
 import { createSurface, type Surface } from './surface-material'
+import type { SurfaceShading } from './surface-shading'
 
 /** Everything that is compiled for the plane at one place of the request. */
 interface PlaneSlot {
@@ -15,7 +15,7 @@ interface PlaneSlot {
 
 export interface LitPlane {
   plane: ScenePlane
-  look: SurfaceLook
+  look: SurfaceShading
   texture: Texture
 }
 

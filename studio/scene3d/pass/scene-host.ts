@@ -37,8 +37,8 @@ import type { Scene3DRenderRequest, SceneLight, SceneModel, SceneSnapshot, Scene
 import { SceneOutput } from './scene-output'
 import { castShadows } from './shadows'
 import { SolidGroup } from './solid-group'
-import { type SurfaceLook, surfaceLook } from './surface-look'
 import { createSurfaceOutputs, SURFACE_TEXTURES } from './surface-outputs'
+import { type SurfaceShading, surfaceShading } from './surface-shading'
 import { SurfaceTextures } from './surface-textures'
 
 const MOST_SCENES = 16
@@ -167,11 +167,11 @@ export class SceneHost {
     this.lights.place(placed, colorSpace)
     await this.lightAround(placed, hasStudio, strict)
 
-    const lookOf = ({ material, trackOrder }: SceneModel | SceneSolid): SurfaceLook =>
-      surfaceLook(material, trackOrder, placed)
+    const lookOf = ({ material, trackOrder }: SceneModel | SceneSolid): SurfaceShading =>
+      surfaceShading(material, trackOrder, placed)
     // Models already take the light of the sky that they mirror.
     const mirrored = placed.find(({ lightType }) => lightType === 'environment')
-    const modelLookOf = (model: SceneModel): SurfaceLook => {
+    const modelLookOf = (model: SceneModel): SurfaceShading => {
       const look = lookOf(model)
       return { ...look, lights: look.lights.filter((light) => light !== mirrored) }
     }
@@ -186,7 +186,7 @@ export class SceneHost {
     const { planes, lights, models, camera } = snapshot
     const lit = planes.map((plane) => ({
       plane,
-      look: surfaceLook(plane.material, plane.trackOrder, lights),
+      look: surfaceShading(plane.material, plane.trackOrder, lights),
       texture: this.surfaces.of(plane.surface, colorSpace, hdrPeak),
     }))
     const { group } = this.planes

@@ -14,8 +14,8 @@ import { multiply4 } from '@/base/matrix4'
 import { setTransparent } from './engine'
 import { intoEngine } from './engine-space'
 import type { ExtrudedMesh, SceneSolid, SolidColors } from './records'
-import type { SurfaceLook } from './surface-look'
 import { createSurface, type Surface } from './surface-material'
+import type { SurfaceShading } from './surface-shading'
 
 /** The sides of an extrusion, in the order of its materials. */
 const FACES: readonly (keyof SolidColors)[] = ['front', 'side', 'bevel', 'back']
@@ -38,7 +38,7 @@ export class SolidGroup {
 
   constructor(private readonly lightOf: (id: string) => Light) {}
 
-  place(solids: readonly SceneSolid[], lookOf: (solid: SceneSolid) => SurfaceLook): void {
+  place(solids: readonly SceneSolid[], lookOf: (solid: SceneSolid) => SurfaceShading): void {
     this.group.clear()
     const used = new Set<string>()
     for (const held of this.surfaces.values()) held.isUsed = false
@@ -71,7 +71,10 @@ export class SolidGroup {
     for (const [key, held] of this.surfaces) if (held.lightIds.includes(lightId)) this.drop(key, held)
   }
 
-  private surfacesFor({ key, material, opacity, parts }: SceneSolid, look: SurfaceLook): readonly Surface[] {
+  private surfacesFor(
+    { key, material, opacity, parts }: SceneSolid,
+    look: SurfaceShading,
+  ): readonly Surface[] {
     const lightIds = look.lights.map(({ id }) => id)
     const surfaceKey = `${key}|${look.kind}|${lightIds.join()}`
     const held = this.surfaces.get(surfaceKey) ?? {

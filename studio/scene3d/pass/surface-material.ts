@@ -21,7 +21,7 @@ import {
   type Side,
 } from 'three/webgpu'
 import type { SurfaceMaterial } from './records'
-import type { SurfaceLook } from './surface-look'
+import type { SurfaceShading } from './surface-shading'
 
 /** Texels fainter than this cast no shadow. */
 const CASTING_ALPHA = 0.05
@@ -52,7 +52,7 @@ export interface Surface {
 /** Straight alpha in linear light. Closed bodies show their front sides alone: others shine through along the edges. */
 export function createSurface(
   color: Node<'vec4'>,
-  kind: SurfaceLook['kind'],
+  kind: SurfaceShading['kind'],
   lights: readonly Light[],
   side: Side = DoubleSide,
 ): Surface {
@@ -80,7 +80,7 @@ export function createSurface(
   }
 }
 
-function materialFor(kind: SurfaceLook['kind'], terms: Nodes): NodeMaterial {
+function materialFor(kind: SurfaceShading['kind'], terms: Nodes): NodeMaterial {
   if (kind === 'lit') return new LitMaterial(terms)
   if (kind === 'catcher') return new ShadowNodeMaterial()
   const plain = new NodeMaterial()

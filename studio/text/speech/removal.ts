@@ -3,6 +3,7 @@ import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { runHistoryCommand, runLongCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -95,7 +96,7 @@ export function removeRangesFromItems(
   itemIds: readonly string[],
   ranges: readonly FrameRange[],
 ): Outcome<Removal> {
-  return runRemoval('CUT_SPEECH', itemIds, planCuts(itemIds, ranges))
+  return runRemoval('REMOVE_WORDS', itemIds, planCuts(itemIds, ranges))
 }
 
 /** The same while the page stays free: an hour of speech has hundreds of cuts. */
@@ -162,12 +163,12 @@ function ofMedia(rangesByMediaId: RangesByMedia): RangesOf {
   return ({ mediaId }) => rangesByMediaId[mediaId] ?? []
 }
 
-function removeRanges(command: string, itemIds: readonly string[], rangesOf: RangesOf): Outcome<Removal> {
+function removeRanges(command: StepName, itemIds: readonly string[], rangesOf: RangesOf): Outcome<Removal> {
   return runRemoval(command, itemIds, planRemoval(itemIds, rangesOf))
 }
 
 function runRemoval(
-  command: string,
+  command: StepName,
   itemIds: readonly string[],
   plan: Outcome<RemovalPlan> | null,
 ): Outcome<Removal> {

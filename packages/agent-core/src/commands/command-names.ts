@@ -1,6 +1,6 @@
 import { AGENT_FORMATS, EXPORT_FORMATS } from '../export-formats'
 import type { ToolName } from '../tools/names'
-import { listOf } from '../wording/describe-schema'
+import { inWords } from '../wording/describe-schema'
 
 /** The words of a command and one line that says what it does. */
 type CommandRow = readonly [name: string, summary: string]
@@ -617,5 +617,5 @@ export const COMMAND_GROUPS: ReadonlyMap<string, string> = new Map([
 
 function formatNames(wanted: 'video' | 'audio'): string {
   const formats = AGENT_FORMATS.map((format) => EXPORT_FORMATS[format]).filter(({ mode }) => mode === wanted)
-  return listOf(formats.map(({ label }) => label.replace(/ · .*/, '')))
+  return inWords(formats.map(({ label }) => label.replace(/ · .*/, '')))
 }

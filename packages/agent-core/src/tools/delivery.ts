@@ -10,7 +10,7 @@ import {
 } from '../fields'
 import { optionalFrame } from '../operations/shared-fields'
 import type { ToolRecord } from '../records'
-import { listOf } from '../wording/describe-schema'
+import { inWords } from '../wording/describe-schema'
 import { prose } from './prose'
 import { frameRangeSchema } from './shared-fields'
 
@@ -67,7 +67,7 @@ export const exportProject = {
   effect: 'delivery',
   description: prose(`
     Queues an export of the frame range (toFrame excluded) as
-    ${listOf(AGENT_FORMATS.map(describeFormat))}.
+    ${inWords(AGENT_FORMATS.map(describeFormat))}.
     A queued export is not finished: follow it with get_export_job. maxSize bounds the long edge of the
     picture and defaults to 1080, so a 1920 × 1080 project exports at 1080 × 608 unless you give 1920. A
     project file exports at its own size by default, and takes neither colorSpace nor matteColor. captions

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { z } from 'zod'
-import { describeSchema, kindOf, listOf, valuesList } from './describe-schema'
+import { describeSchema, inWords, kindOf, valuesList } from './describe-schema'
 import { schemaAt } from './schema-tree'
 
 const numbered = (count: number) => Array.from({ length: count }, (_, index) => `v${index}`)
@@ -37,7 +37,7 @@ it('shortens long lists of fields and values', () => {
 })
 
 it('joins words and names kinds of values', () => {
-  expect([[], ['a'], ['a', 'b'], ['a', 'b', 'c']].map((texts) => listOf(texts))).toEqual([
+  expect([[], ['a'], ['a', 'b'], ['a', 'b', 'c']].map((texts) => inWords(texts))).toEqual([
     '',
     'a',
     'a or b',

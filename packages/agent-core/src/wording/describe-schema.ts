@@ -49,10 +49,10 @@ function describeUnion(union: z.core.$ZodUnionDef): string {
   const tagField = tagFieldOf(union)
   if (tagField) {
     const tags = union.options.flatMap((option) => tagsOf(option, tagField)).map(quote)
-    return `an object whose \`${tagField}\` is ${listOf(tags.slice(0, MAX_VALUES))}`
+    return `an object whose \`${tagField}\` is ${inWords(tags.slice(0, MAX_VALUES))}`
   }
   const descriptions = union.options.map((option) => describeSchema(option) ?? 'a value')
-  return listOf([...new Set(descriptions)].slice(0, MAX_ALTERNATIVES))
+  return inWords([...new Set(descriptions)].slice(0, MAX_ALTERNATIVES))
 }
 
 function numberRange(number: z.core.$ZodNumberDef): string {
@@ -130,11 +130,11 @@ function isOptional(schema: SchemaNode): boolean {
 
 /** Values as in "a", "b" or "c". */
 export function valuesList(values: readonly unknown[]): string {
-  if (values.length <= MAX_VALUES) return listOf(values.map(quote))
+  if (values.length <= MAX_VALUES) return inWords(values.map(quote))
   return `${values.slice(0, MAX_VALUES).map(quote).join(', ')}, … (${values.length} in all)`
 }
 
-export function listOf(texts: readonly string[], joiner = 'or'): string {
+export function inWords(texts: readonly string[], joiner = 'or'): string {
   if (texts.length < 2) return texts.join('')
   return `${texts.slice(0, -1).join(', ')} ${joiner} ${texts.at(-1)}`
 }

@@ -1,6 +1,6 @@
 import type { z } from 'zod'
 import { counted } from './counted'
-import { describeSchema, jsonText, kindOf, listOf, quote, valuesList } from './describe-schema'
+import { describeSchema, inWords, jsonText, kindOf, quote, valuesList } from './describe-schema'
 import { nearestText } from './nearest-text'
 import type { Path, SchemaNode } from './schema-tree'
 import { commonTag, defOf, schemaAt, tagsOf, unwrap, valueAtPath } from './schema-tree'
@@ -254,7 +254,7 @@ function tellUnknownFields(
 ): void {
   const options = fieldNames(schemaFor(context, path))
   const start = field ? `${subject} has` : 'There is'
-  const listed = listOf(options.slice(0, MAX_LISTED_KEYS).map(ticked), 'and')
+  const listed = inWords(options.slice(0, MAX_LISTED_KEYS).map(ticked), 'and')
   for (const name of issue.keys.slice(0, MAX_PARTS_OF_ISSUE)) {
     const alias = context.aliases.get(name.toLowerCase())
     const meant = alias !== undefined && options.includes(alias) ? alias : nearest(name, options)

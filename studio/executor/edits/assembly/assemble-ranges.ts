@@ -12,11 +12,12 @@ import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import type { AssetReadSet, HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
 import { isBarLabel } from '../source/bar-markers'
-import { applySourceEdit, watchSourceEdit } from '../source/insert-media'
+import { applySourceEdit, impactLine, watchSourceEdit } from '../source/insert-media'
 import { planMediaInsertion } from '../source/media-insertion'
 import { checkPlacementImpact } from '../source/placement'
 import { playableUrl } from '../source/playable-url'
@@ -58,9 +59,13 @@ export async function assembleRanges(call: CapabilityCall, context: HandlerConte
     return {
       summary,
       details: [
-        ...segments.map((segment) => describeSegment(segment, sources)),
+        ...segments.map((segment) =>
+          fact('file', describeSegment(segment, sources), {
+            name: lookUp(sources, segment.assetId).media.fileName,
+          }),
+        ),
         ...destinationDetails(edit, newTrackIds, request.audio?.mode),
-        `${MODE_SENTENCES[edit.mode]} ${impact.affectedIds.length} existing clips are cut, moved or replaced, ${impact.removedIds.length} of them removed; ${impact.transitionCount} touching transitions may change.`,
+        impactLine(impact, `${MODE_SENTENCES[edit.mode]} `),
         'One Undo step. Source files and the clips that speech is taken from stay as they are; no uploads or paid work.',
       ],
       validate: resolved.validate,

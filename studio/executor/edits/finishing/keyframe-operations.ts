@@ -140,7 +140,7 @@ function setColorInterpolation(itemId: string, { property, colorInterpolation }:
   if (!colorInterpolation) return
   const stored = colorInterpolation === 'srgb' ? colorInterpolation : undefined
   runHistoryCommand(
-    'SET_COLOR_INTERPOLATION',
+    'UPDATE_KEYFRAMES',
     () => KeyframesStore.getState()._setColorInterpolation(itemId, property, stored),
     { itemId, property, colorInterpolation },
   )

@@ -12,6 +12,7 @@ import { discardUnplacedMedia } from '@/storage/library/unplaced-media'
 import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import { checkSoundAsset, openAssetReadSet } from '../../media/asset-read-set'
 import { type FittedMusic, fitMusicLength } from '../../media/fitted-music'
 import { importMadeSound } from '../../media/made-sound'
@@ -73,7 +74,7 @@ export async function fitMusic(
     return {
       summary,
       details: [
-        `${fitted.how}.`,
+        fact('file', `${fitted.how}.`, { name: source.fileName }),
         ...(level.note ? [`Level: ${level.note}.`] : []),
         ...(markers === 'none' ? [] : [`Marks its ${markers}.`]),
         'No other clip moves or is cut. One Undo step; no uploads or paid work.',

@@ -6,6 +6,7 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { musicMarkerFrames, timelineCutFrames } from '@/editing/clips/clip-modes'
 import { discardUnplacedMedia } from '@/storage/library/unplaced-media'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import { importMadeSound, soundFile } from '../../media/made-sound'
 import { SOUND_MAKER_PROVIDER } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
@@ -38,7 +39,7 @@ export async function generateSfx(
     const summary = `Made “${label}” and added it to Assets. Place it with place_audio.`
     return {
       summary: `Make a sound: ${label}`,
-      details: ['Made on this device; the sound is yours. No timeline placement.'],
+      details: [fact('onDevice', 'Made on this device; the sound is yours. No timeline placement.')],
       isLasting: true,
       async validate() {
         made = await importMadeSound(context.importAsset, file, attribution)
@@ -53,7 +54,10 @@ export async function generateSfx(
     summary: `Make a sound and place it: ${label}`,
     details: [
       `At ${frames.length === 1 ? 'frame' : 'frames'} ${frames.join(', ')} (${role}).`,
-      'Made on this device; the sound is yours. No other clip moves or is cut. One Undo step.',
+      fact(
+        'onDevice',
+        'Made on this device; the sound is yours. No other clip moves or is cut. One Undo step.',
+      ),
     ],
     async validate() {
       made = await importMadeSound(context.importAsset, file, attribution)

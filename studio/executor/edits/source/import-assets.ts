@@ -7,6 +7,7 @@ import { MediaImportError } from '@/storage/library/import-errors'
 import type { ImportBatch, ImportOptions } from '@/storage/library/import-media'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
+import { fact } from '../../core/facts'
 import { summarizeModelFacts } from '../../media/model-facts'
 import type { Approval, HandlerContext, ToolResult } from '../../records'
 import { readProjectImportFiles, readProjectImportFrames } from './project-files'
@@ -87,7 +88,11 @@ function importApproval({ maxFiles, projectFiles, sequenceFolder }: ToolArgs<'im
     return {
       summary: 'Import an image sequence from the project',
       details: [
-        `Import the numbered frames in ${sequenceFolder} as one video each sequence, at most ${limit} frames.`,
+        fact(
+          'file',
+          `Import the numbered frames in ${sequenceFolder} as one video each sequence, at most ${limit} frames.`,
+          { name: sequenceFolder },
+        ),
         ...shared,
       ],
     }
@@ -96,7 +101,11 @@ function importApproval({ maxFiles, projectFiles, sequenceFolder }: ToolArgs<'im
     return {
       summary: 'Import authored project files',
       details: [
-        `Import these current-project files: ${projectFiles.join(', ')}. At most ${maxFiles} files, 2 GiB each.`,
+        fact(
+          'file',
+          `Import these current-project files: ${projectFiles.join(', ')}. At most ${maxFiles} files, 2 GiB each.`,
+          { name: projectFiles.join(', ') },
+        ),
         ...shared,
       ],
     }
@@ -104,7 +113,10 @@ function importApproval({ maxFiles, projectFiles, sequenceFolder }: ToolArgs<'im
   return {
     summary: 'Choose local files to import',
     details: [
-      `Choose up to ${maxFiles} media files, at most 128 MiB each and 256 MiB total. Only files selected in the picker are read.`,
+      fact(
+        'pick',
+        `Choose up to ${maxFiles} media files, at most 128 MiB each and 256 MiB total. Only files selected in the picker are read.`,
+      ),
       ...shared,
     ],
   }

@@ -7,6 +7,7 @@ import {
   summarizeFolderIntake,
 } from '@/storage/library/folder-intake'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { HandlerContext, ToolResult } from '../../records'
 
 /** The person picks the folder; with `resume` an interrupted import goes on. */
@@ -22,7 +23,10 @@ export async function importFolder(
   await approve({
     summary: resume ? 'Continue the folder import' : 'Choose a folder to import',
     details: [
-      'Imports the media in the folder and its subfolders, at most 256 files, into the project library.',
+      fact(
+        'pick',
+        'Imports the media in the folder and its subfolders, at most 256 files, into the project library.',
+      ),
       'Adds library assets only. No timeline placement, transcription, upload, paid work or undo entry.',
       'Stopping keeps what is imported; resume continues with the rest.',
     ],

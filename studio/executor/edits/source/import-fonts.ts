@@ -5,6 +5,7 @@ import type { ImportedFontRecord } from '@/document/records'
 import { importProjectFonts, pickFontFiles } from '@/storage/library/project-fonts'
 import { isSwitchable } from '@/text/fonts/feature-tables'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { Approval, HandlerContext, ToolResult } from '../../records'
 import { readProjectImportFiles } from './project-files'
 
@@ -38,8 +39,13 @@ function importApproval(maxFiles: number, projectFiles: readonly string[] | unde
     summary: projectFiles ? 'Embed fonts from the project folder' : 'Choose fonts to embed',
     details: [
       projectFiles
-        ? `Embed these files: ${projectFiles.join(', ')}. At most 32 MiB each.`
-        : `Choose up to ${maxFiles} TTF, OTF, WOFF or WOFF2 files, at most 32 MiB each. Only files selected in the picker are read.`,
+        ? fact('file', `Embed these files: ${projectFiles.join(', ')}. At most 32 MiB each.`, {
+            name: projectFiles.join(', '),
+          })
+        : fact(
+            'pick',
+            `Choose up to ${maxFiles} TTF, OTF, WOFF or WOFF2 files, at most 32 MiB each. Only files selected in the picker are read.`,
+          ),
       'Copies the fonts into this project, where all of its text can use them. Fonts whose licence forbids embedding are refused.',
       'Embedded fonts stay after an undo, and when the import is stopped.',
     ],

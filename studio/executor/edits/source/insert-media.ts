@@ -4,8 +4,9 @@ import { firstOf } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import { runAgentEdit } from '../../core/edit-transaction'
+import { fact } from '../../core/facts'
 import { openAssetReadSet } from '../../media/asset-read-set'
-import type { HandlerContext, ToolPlan } from '../../records'
+import type { Approval, HandlerContext, ToolPlan } from '../../records'
 import { watchCutsAlong } from '../edit-targets'
 import { workingCanvas } from '../families'
 import { accepted, refusingErrors } from '../refusals'
@@ -30,11 +31,12 @@ export async function insertMedia(
     return {
       summary,
       details: [
+        fact('file', summary, { name: media.fileName }),
         ...edit.items.map(
           ({ type, trackId, from, durationInFrames }) =>
             `New ${type} clip on ${trackNameIn(edit, trackId)}, frames ${from}–${from + durationInFrames}`,
         ),
-        `${impact.affectedIds.length} existing clips are cut, moved or replaced, ${impact.removedIds.length} of them removed; ${impact.transitionCount} touching transitions may change.`,
+        impactLine(impact),
         'One Undo step. The source file stays as it is; no uploads or paid work.',
       ],
       commit() {
@@ -50,6 +52,15 @@ export async function insertMedia(
 }
 
 const VERBS = { append: 'Append', insert: 'Insert', overwrite: 'Overwrite with' }
+
+/** What a placement does to the clips that lie there; `before` begins the English line. */
+export function impactLine(
+  { affectedIds, removedIds, transitionCount }: ReturnType<typeof checkPlacementImpact>,
+  before = '',
+): Approval['details'][number] {
+  const sentence = `${before}${affectedIds.length} existing clips are cut, moved or replaced, ${removedIds.length} of them removed; ${transitionCount} touching transitions may change.`
+  return affectedIds.length > 0 ? fact('touched', sentence, { amount: affectedIds.length }) : sentence
+}
 
 /** Inside an agent's edit; the timeline may have changed since the plan. */
 export function applySourceEdit(edit: PreparedSourceEdit) {

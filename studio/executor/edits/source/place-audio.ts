@@ -10,6 +10,7 @@ import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
 import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import { openAssetReadSet } from '../../media/asset-read-set'
 import { type ResolvedSound, resolveSoundPlacements } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
@@ -79,7 +80,7 @@ export async function placeAudio(
     return {
       summary,
       details: [
-        ...sounds.map(soundLine),
+        ...sounds.map((sound) => fact('file', soundLine(sound), { name: sound.media.fileName })),
         ...notes,
         'No other clip moves or is cut. One Undo step; no uploads or paid work.',
       ],

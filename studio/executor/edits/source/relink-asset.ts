@@ -4,6 +4,7 @@ import { showMediaFilePicker } from '@/storage/library/file-picker'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById } from '@/storage/library/media-lookup'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { HandlerContext, ToolResult } from '../../records'
 import { refusingFailures } from '../../tracking/tracking-jobs'
 import { libraryGuard } from './import-assets'
@@ -29,7 +30,13 @@ export async function relinkAsset(
   await context.approve({
     summary: `Choose the missing file of ${name}`,
     details: [
-      'Only the file selected in the picker is read. It must be byte-identical to the original.',
+      fact(
+        'file',
+        'Only the file selected in the picker is read. It must be byte-identical to the original.',
+        {
+          name: media.fileName,
+        },
+      ),
       'Clips, captions and edits that use the asset stay as they are. No upload, paid work or undo entry.',
     ],
   })

@@ -24,6 +24,7 @@ import {
   removeEntry,
 } from '@/storage/workspace/workspace-files'
 import { ToolCallError } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { HandlerContext, ToolResult } from '../../records'
 
 type Link = NonNullable<ToolArgs<'import_assets'>['link']>
@@ -46,7 +47,7 @@ export async function fetchLink(
   const site = new URL(link.url).host
   await approve({
     summary: `Download ${link.audioOnly ? 'the sound' : 'media'} from ${site}`,
-    details: [`Download ${link.url}, at most 2 GiB.`, KEEPS_SOURCE],
+    details: [fact('address', `Download ${link.url}, at most 2 GiB.`, { url: link.url }), KEEPS_SOURCE],
   })
   const key = newId()
   const path = projectPath(projectId, 'authoring', '.quobrix', 'fetch', `fetch-${key}`)
@@ -75,7 +76,11 @@ export async function capturePage(
   await approve({
     summary: `Capture a page of ${site}`,
     details: [
-      `Open ${url} in a private window and take at most ${maxScreens} screenshots${scrollSeconds > 0 ? ` and a scroll video of ${scrollSeconds} s` : ''}.`,
+      fact(
+        'address',
+        `Open ${url} in a private window and take at most ${maxScreens} screenshots${scrollSeconds > 0 ? ` and a scroll video of ${scrollSeconds} s` : ''}.`,
+        { url },
+      ),
       KEEPS_SOURCE,
     ],
   })

@@ -6,6 +6,7 @@ import type { SourceRange } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
 import { FALLBACK_MODEL, HOSTED_MODEL, type OutputMode } from '@/text/speech/transcription-models'
 import { NON_RETRYABLE_SERVICE_CODES, ToolCallError } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { Approval } from '../../records'
 
 /** The service's published rate, set when the pages are built. */
@@ -41,7 +42,11 @@ export function captionServiceApproval(request: {
     credits,
     summary: `Generate captions · up to about ${credits} credits`,
     details: [
-      `Send only the selected source-audio ranges (about ${audioSeconds.toFixed(0)} s) to Quobrix' caption service; video frames are not uploaded.`,
+      fact(
+        'sound',
+        `Send only the selected source-audio ranges (about ${audioSeconds.toFixed(0)} s) to Quobrix' caption service; video frames are not uploaded.`,
+        { seconds: audioSeconds.toFixed(0) },
+      ),
       `Spoken language: ${languageText(language)}; output: ${outputMode}.`,
       `The estimate uses ${PRICE_BASIS}; ranges that are already covered may reduce usage.`,
       'Completed transcript ranges are cached. Stopping after a service request begins may still use credits; undo only reverses the timeline edit.',
@@ -61,7 +66,11 @@ export function transcriptionServiceApproval(
     credits,
     summary: `Transcribe source audio · up to about ${credits} credits`,
     details: [
-      `Source: ${name}. Only the following captured source-audio ranges (about ${seconds} s) are sent; no video frames.`,
+      fact(
+        'sound',
+        `Source: ${name}. Only the following captured source-audio ranges (about ${seconds} s) are sent; no video frames.`,
+        { seconds },
+      ),
       `Spoken language: ${languageText(language)}. Native source text only; no translation.`,
       `The estimate uses ${PRICE_BASIS}.`,
       'Updates the source transcript cache, not clip captions, wording overrides, selection or timeline history. Existing incompatible cache options may be replaced.',

@@ -5,6 +5,7 @@ import { counted } from '@quobrix/agent-core/wording/counted'
 import { removeRangesFromItems } from '@/text/speech/removal'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { clipName, watchCutsAlong } from '../edit-targets'
 import { accepted } from '../refusals'
@@ -69,7 +70,9 @@ async function planSpeechEdit<Target extends TranscriptClip>(
     const cutting = cuts.filter(({ ranges }) => ranges.length > 0)
     const summary = edit.summarize(counts)
     const wording = cuts.flatMap(({ itemId, wording: lines }) =>
-      lines.map((line) => (cuts.length > 1 ? `${clipName(itemId)}: ${line}` : line)),
+      lines.map((line) =>
+        cuts.length > 1 ? { ...line, message: `${clipName(itemId)}: ${line.message}` } : line,
+      ),
     )
     if (cutting.length === 0) {
       const noOp = { changed: false, summary: edit.nothing, data: counts }
@@ -128,10 +131,13 @@ async function prepareSpeechCuts<Target extends TranscriptClip>(
 function describeImpact(
   { removedTimelineFrames, trackRanges, cutCount, transitionCount }: RippleImpact,
   { skipped }: { skipped: number },
-): string[] {
+): ToolPlan['details'] {
   return [
     ...(skipped > 0 ? [`${skipped} more candidates have no clear word boundary and stay.`] : []),
-    `${removedTimelineFrames} frames go from ${trackRanges.size} tracks, and later clips move left.`,
+    fact(
+      'closesUp',
+      `${removedTimelineFrames} frames go from ${trackRanges.size} tracks, and later clips move left.`,
+    ),
     `${cutCount} clips are cut, those on sync-locked tracks too; ${transitionCount} touching transitions may be repaired or removed.`,
     'No media file is changed. One Undo step; no uploads or paid work.',
   ]

@@ -11,6 +11,7 @@ import { removeSilenceFromItems } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import { explainUnreadSound } from '../../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { watchCutsAlong } from '../edit-targets'
@@ -59,9 +60,16 @@ export async function removeSilence(
   return {
     summary,
     details: [
-      `${clips.length} selected audio/video clips; local signal analysis, no upload or credits.`,
+      fact(
+        'pauses',
+        `${clips.length} selected audio/video clips; local signal analysis, no upload or credits.`,
+        { amount: count, seconds: Number(seconds.toFixed(1)) },
+      ),
       `Keep ${paddingMs} ms padding around sound and transcribed words; minimum silence ${minSilenceMs} ms.`,
-      'Uses the normal split-and-ripple edit. Linked clips and later clips on affected or sync-locked tracks may move; attached captions keep their source timing.',
+      fact(
+        'closesUp',
+        'Uses the normal split-and-ripple edit. Linked clips and later clips on affected or sync-locked tracks may move; attached captions keep their source timing.',
+      ),
       'Transition overlap may prevent some cuts. The final receipt reports what was actually removed.',
       ...ranges
         .slice(0, MAX_LISTED_RANGES)

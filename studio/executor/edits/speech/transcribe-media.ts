@@ -5,6 +5,7 @@ import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { runMediaTranscriptionJob } from '@/text/speech/transcription'
 import { HOSTED_MODEL } from '@/text/speech/transcription-models'
 import { ToolCallError } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { Approval, HandlerContext, ToolPlan, ToolResult } from '../../records'
 import { approvableModel, transcriptionFailure, transcriptionServiceApproval } from './caption-service'
 import { wireRange } from './read-transcript'
@@ -71,7 +72,12 @@ function approvalFor(
   if (model === HOSTED_MODEL) return transcriptionServiceApproval(media.fileName, ranges, language)
   return {
     summary: 'Transcribe source audio on this device',
-    details: [`Source: ${outsideText(media.fileName)}. Nothing is uploaded, and no credits are used.`],
+    details: [
+      fact(
+        'onDevice',
+        `Source: ${outsideText(media.fileName)}. Nothing is uploaded, and no credits are used.`,
+      ),
+    ],
   }
 }
 

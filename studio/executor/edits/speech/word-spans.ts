@@ -2,6 +2,7 @@ import type { TranscriptCut, TranscriptEntry } from '@quobrix/agent-core/operati
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { firstOf } from '@/base/known-entries'
 import { mergeFrameIntervals } from '@/editing/clips/ripple'
 import type { FrameRange } from '@/editing/records'
@@ -9,6 +10,7 @@ import type { SourceRange } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { fillerSettings, findFillerWordMatches } from '@/text/speech/fillers'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { NamedRange } from '../structure/edit-impact'
 import { transcriptEntries } from './read-transcript'
 import { sourceRangeToClipFrames } from './source-timing'
@@ -22,7 +24,7 @@ export interface SpeechPlan {
   /** Fillers that could not be cut by themselves. */
   skipped: number
   /** A line for each span, for the person who approves. */
-  wording: string[]
+  wording: Reason[]
 }
 
 interface WordSpan extends NamedRange {
@@ -260,8 +262,9 @@ function isWholeWord({ partial, textTruncated, timelineRange }: TranscriptEntry)
   return !partial && !textTruncated && timelineRange?.fromFrame !== timelineRange?.toFrame
 }
 
-function describeSpan(verb: string, { text, fromFrame, toFrame }: WordSpan): string {
-  return `${verb} ${quoteOutside(text)} · frames ${fromFrame}–${toFrame}`
+function describeSpan(verb: 'Delete' | 'Keep' | 'Candidate', { text, fromFrame, toFrame }: WordSpan): Reason {
+  const sentence = `${verb} ${quoteOutside(text)} · frames ${fromFrame}–${toFrame}`
+  return fact(verb === 'Keep' ? 'wordsStay' : 'wordsOut', sentence, { words: text })
 }
 
 function mergeRanges(ranges: readonly NamedRange[]): FrameRange[] {

@@ -8,6 +8,7 @@ import { isCarried } from '@/editing/clips/in-step'
 import { closeGapRanges, rippleDeleteItems } from '@/editing/clips/ripple'
 import { findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
+import { fact } from '../../core/facts'
 import type { ToolPlan } from '../../records'
 import { linkedNote, trackName, watchCutsAlong } from '../edit-targets'
 import { accepted } from '../refusals'
@@ -42,7 +43,7 @@ export async function rippleDeleteClips({
         ({ label, id, from, trackId }) =>
           `Delete ${quoteOutside(label || id)} at frame ${from} on ${trackName(trackId)}`,
       ),
-      `Later clips on this track and on sync-locked ones move left${linkedNote(itemIds)}.`,
+      fact('closesUp', `Later clips on this track and on sync-locked ones move left${linkedNote(itemIds)}.`),
       'No media file is changed. One Undo step; no uploads or paid work.',
     ],
     commit() {
@@ -79,7 +80,10 @@ async function planGapClosure(
   return {
     summary,
     details: [
-      `${removedTimelineFrames} frames go; ${movedCount} later clips move left, on ${trackRanges.size} tracks.`,
+      fact(
+        'closesUp',
+        `${removedTimelineFrames} frames go; ${movedCount} later clips move left, on ${trackRanges.size} tracks.`,
+      ),
       `${cutCount} clips are cut, on sync-locked tracks; ${transitionCount} touching transitions may be repaired or removed.`,
       'No media file is changed. One Undo step; no uploads or paid work.',
     ],

@@ -68,7 +68,7 @@ export default {
       max: 'Maximum',
       difference: 'Differenz',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: 'Einheiten',
       start: 'Anfang',
       end: 'Ende',
@@ -80,8 +80,6 @@ export default {
       easeLow: 'Easing unten',
       randomizeOrder: 'Zufällige Reihenfolge',
       randomSeed: 'Startwert',
-    },
-    staggerSettings: {
       delayFrames: 'Verzögerung',
       durationFrames: 'Dauer',
       startFrame: 'Erstes Bild',
@@ -89,8 +87,6 @@ export default {
       order: 'Reihenfolge',
       direction: 'Richtung',
       anchor: 'Zählt ab',
-    },
-    wigglySettings: {
       maxAmount: 'Höchstens',
       minAmount: 'Mindestens',
       wigglesPerSecond: 'Geschwindigkeit',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: 'Phase in der Zeit',
       spatialPhase: 'Phase im Text',
       lockDimensions: 'Breite und Höhe gleich',
-      randomSeed: 'Startwert',
     },
     expressionSettings: {
       amount: 'Stärke',

@@ -1,4 +1,4 @@
-import { RUN_TEXTS, STEP_TITLES } from '@/base/run-texts'
+import { ACCESS_TEXTS, DANGERS, RUN_TEXTS, STEP_TITLES } from '@/base/run-texts'
 
 export default {
   agentPanel: {
@@ -84,6 +84,8 @@ export default {
       why: 'They keep its commands inside your project.',
     },
     said: RUN_TEXTS,
+    access: ACCESS_TEXTS,
+    dangers: DANGERS,
     stepTitles: STEP_TITLES,
     attention: {
       needsYou: 'Quobrix needs you',

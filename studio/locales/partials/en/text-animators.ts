@@ -68,7 +68,7 @@ export default {
       max: 'Maximum',
       difference: 'Difference',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: 'Units',
       start: 'Start',
       end: 'End',
@@ -80,8 +80,6 @@ export default {
       easeLow: 'Ease low',
       randomizeOrder: 'Random order',
       randomSeed: 'Seed',
-    },
-    staggerSettings: {
       delayFrames: 'Delay',
       durationFrames: 'Duration',
       startFrame: 'Start frame',
@@ -89,8 +87,6 @@ export default {
       order: 'Order',
       direction: 'Direction',
       anchor: 'Counts from',
-    },
-    wigglySettings: {
       maxAmount: 'Most',
       minAmount: 'Least',
       wigglesPerSecond: 'Speed',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: 'Phase in time',
       spatialPhase: 'Phase in the text',
       lockDimensions: 'Same for width and height',
-      randomSeed: 'Seed',
     },
     expressionSettings: {
       amount: 'Amount',

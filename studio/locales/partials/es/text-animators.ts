@@ -68,7 +68,7 @@ export default {
       max: 'Máximo',
       difference: 'Diferencia',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: 'Unidades',
       start: 'Inicio',
       end: 'Fin',
@@ -80,8 +80,6 @@ export default {
       easeLow: 'Suavizado bajo',
       randomizeOrder: 'Orden aleatorio',
       randomSeed: 'Semilla',
-    },
-    staggerSettings: {
       delayFrames: 'Retardo',
       durationFrames: 'Duración',
       startFrame: 'Fotograma inicial',
@@ -89,8 +87,6 @@ export default {
       order: 'Orden',
       direction: 'Dirección',
       anchor: 'Cuenta desde',
-    },
-    wigglySettings: {
       maxAmount: 'Máximo',
       minAmount: 'Mínimo',
       wigglesPerSecond: 'Velocidad',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: 'Fase temporal',
       spatialPhase: 'Fase espacial',
       lockDimensions: 'Igual en anchura y altura',
-      randomSeed: 'Semilla',
     },
     expressionSettings: {
       amount: 'Cantidad',

@@ -68,7 +68,7 @@ export default {
       max: 'Maximum',
       difference: 'Différence',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: 'Unités',
       start: 'Début',
       end: 'Fin',
@@ -80,8 +80,6 @@ export default {
       easeLow: 'Lissage bas',
       randomizeOrder: 'Ordre aléatoire',
       randomSeed: 'Graine aléatoire',
-    },
-    staggerSettings: {
       delayFrames: 'Retard',
       durationFrames: 'Durée',
       startFrame: 'Image de départ',
@@ -89,8 +87,6 @@ export default {
       order: 'Ordre',
       direction: 'Direction',
       anchor: 'Compter depuis',
-    },
-    wigglySettings: {
       maxAmount: 'Maximum',
       minAmount: 'Minimum',
       wigglesPerSecond: 'Vitesse',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: 'Phase temporelle',
       spatialPhase: 'Phase spatiale',
       lockDimensions: 'Identique en largeur et en hauteur',
-      randomSeed: 'Graine aléatoire',
     },
     expressionSettings: {
       amount: 'Quantité',

@@ -68,7 +68,7 @@ export default {
       max: '最大',
       difference: '差',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: '単位',
       start: '開始',
       end: '終了',
@@ -80,8 +80,6 @@ export default {
       easeLow: 'イーズ（低く）',
       randomizeOrder: '順序をランダム化',
       randomSeed: 'ランダムシード',
-    },
-    staggerSettings: {
       delayFrames: '遅延',
       durationFrames: 'デュレーション',
       startFrame: '開始フレーム',
@@ -89,8 +87,6 @@ export default {
       order: '順序',
       direction: '方向',
       anchor: '基準点',
-    },
-    wigglySettings: {
       maxAmount: '最大量',
       minAmount: '最小量',
       wigglesPerSecond: '速度',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: '時間的フェーズ',
       spatialPhase: '空間的フェーズ',
       lockDimensions: '幅と高さを揃える',
-      randomSeed: 'ランダムシード',
     },
     expressionSettings: {
       amount: '量',

@@ -68,7 +68,7 @@ export default {
       max: '최대',
       difference: '차이',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: '단위',
       start: '시작',
       end: '끝',
@@ -80,8 +80,6 @@ export default {
       easeLow: '낮은 쪽 이즈',
       randomizeOrder: '무작위 순서',
       randomSeed: '시드',
-    },
-    staggerSettings: {
       delayFrames: '지연',
       durationFrames: '지속 시간',
       startFrame: '시작 프레임',
@@ -89,8 +87,6 @@ export default {
       order: '순서',
       direction: '방향',
       anchor: '시작 기준',
-    },
-    wigglySettings: {
       maxAmount: '최대량',
       minAmount: '최소량',
       wigglesPerSecond: '속도',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: '시간 위상',
       spatialPhase: '공간 위상',
       lockDimensions: '폭과 높이 동일하게',
-      randomSeed: '시드',
     },
     expressionSettings: {
       amount: '양',

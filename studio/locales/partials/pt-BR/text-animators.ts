@@ -68,7 +68,7 @@ export default {
       max: 'Máximo',
       difference: 'Diferença',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: 'Unidades',
       start: 'Início',
       end: 'Fim',
@@ -80,8 +80,6 @@ export default {
       easeLow: 'Suavização baixa',
       randomizeOrder: 'Ordem aleatória',
       randomSeed: 'Semente',
-    },
-    staggerSettings: {
       delayFrames: 'Atraso',
       durationFrames: 'Duração',
       startFrame: 'Quadro inicial',
@@ -89,8 +87,6 @@ export default {
       order: 'Ordem',
       direction: 'Direção',
       anchor: 'Conta a partir de',
-    },
-    wigglySettings: {
       maxAmount: 'Máximo',
       minAmount: 'Mínimo',
       wigglesPerSecond: 'Velocidade',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: 'Fase temporal',
       spatialPhase: 'Fase espacial',
       lockDimensions: 'Igual na largura e na altura',
-      randomSeed: 'Semente',
     },
     expressionSettings: {
       amount: 'Quantidade',

@@ -68,7 +68,7 @@ export default {
       max: 'En büyük',
       difference: 'Fark',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: 'Birimler',
       start: 'Başlangıç',
       end: 'Bitiş',
@@ -80,8 +80,6 @@ export default {
       easeLow: 'Alt easing',
       randomizeOrder: 'Rastgele sıra',
       randomSeed: 'Rastgelelik tohumu',
-    },
-    staggerSettings: {
       delayFrames: 'Gecikme',
       durationFrames: 'Süre',
       startFrame: 'Başlangıç karesi',
@@ -89,8 +87,6 @@ export default {
       order: 'Sıra',
       direction: 'Yön',
       anchor: 'Sayma başlangıcı',
-    },
-    wigglySettings: {
       maxAmount: 'En çok',
       minAmount: 'En az',
       wigglesPerSecond: 'Hız',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: 'Zaman fazı',
       spatialPhase: 'Metin içi faz',
       lockDimensions: 'Genişlik ve yükseklikte aynı',
-      randomSeed: 'Rastgelelik tohumu',
     },
     expressionSettings: {
       amount: 'Miktar',

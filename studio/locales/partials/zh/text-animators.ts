@@ -68,7 +68,7 @@ export default {
       max: '最大值',
       difference: '差值',
     },
-    rangeSettings: {
+    selectorSettings: {
       units: '单位',
       start: '起始',
       end: '结束',
@@ -80,8 +80,6 @@ export default {
       easeLow: '缓和低',
       randomizeOrder: '随机排序',
       randomSeed: '随机种子',
-    },
-    staggerSettings: {
       delayFrames: '延迟',
       durationFrames: '时长',
       startFrame: '起始帧',
@@ -89,8 +87,6 @@ export default {
       order: '顺序',
       direction: '方向',
       anchor: '计算起点',
-    },
-    wigglySettings: {
       maxAmount: '最大量',
       minAmount: '最小量',
       wigglesPerSecond: '速度',
@@ -98,7 +94,6 @@ export default {
       temporalPhase: '时间相位',
       spatialPhase: '空间相位',
       lockDimensions: '锁定宽高',
-      randomSeed: '随机种子',
     },
     expressionSettings: {
       amount: '数量',

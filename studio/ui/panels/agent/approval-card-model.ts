@@ -1,4 +1,7 @@
+import { accessLine } from '@/base/run-texts'
+import { toldText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
+import { approvalLines } from '@/conversation/panel/approval-lines'
 import type { ToolEntry } from '@/conversation/records'
 import type { useTranslate } from '@/ui/kit/use-translate'
 
@@ -22,16 +25,17 @@ const RUN_PREFIX = /^Run:\s*/
 const ONLY_RUN = /^run (a|this) command\??$/i
 
 export function approvalCardModel(entry: ToolEntry, translate: Translate): ApprovalCardModel {
-  const { title, approval = {}, approvalKind: kind = 'edit', details = [] } = entry
+  const { approval = {}, approvalKind: kind = 'edit' } = entry
+  const { title, summary: line, details } = approvalLines(entry)
   const { command = null, programs = [], risk, reason } = approval
   const text = (key: TextIn<'agentPanel.approval'>) => translate(`agentPanel.approval.${key}`)
   const isDestructive = risk === 'destructive'
-  const told = command === null ? entry.summary.trim() : commandSummary(entry.summary)
+  const told = command === null ? line.trim() : commandSummary(line)
   const summary = told.replace(/\.$/, '') === title ? '' : told
   return {
     title: command === null ? title : text('commandTitle'),
     summary,
-    tag: isDestructive ? (reason ?? text('destructive')) : text(`tags.${kind}`),
+    tag: isDestructive ? (reason ? toldText(accessLine(reason)) : text('destructive')) : text(`tags.${kind}`),
     command,
     programs,
     isDestructive,

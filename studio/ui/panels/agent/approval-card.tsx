@@ -50,7 +50,7 @@ export function ApprovalCard({ entry }: { entry: ToolEntry }) {
           <pre>{card.command}</pre>
         </section>
       )}
-      <NamedClips entry={entry} />
+      <NamedClips entry={entry} title={card.title} />
       <WhatHappens card={card} />
       {typeof credits === 'number' && (
         <label htmlFor={allowanceId}>
@@ -82,7 +82,7 @@ export function ApprovalCard({ entry }: { entry: ToolEntry }) {
 }
 
 /** What is asked often tells a number alone. */
-function NamedClips({ entry: { call, title } }: { entry: ToolEntry }) {
+function NamedClips({ entry: { call }, title }: { entry: ToolEntry; title: string }) {
   const [clips] = useState(() => layersNamedIn(call.args))
   if (clips.length === 0) return null
   const names = clips.map(({ label, type }) => label || type).join(', ')

@@ -35,7 +35,9 @@ function compare(change: Partial<TimelineItem>): void {
   runHistoryCommand('AGENT_EDIT', () => updateItem('plate', change), { callId: 'call' })
   const step = HistoryStore.getState().undoStack.at(-1)!
   // What comes later is no part of it.
-  runHistoryCommand('EDIT', () => updateItem('plate', { fillColor: '#ffffff' } as Partial<TimelineItem>))
+  runHistoryCommand('UPDATE_ITEM', () =>
+    updateItem('plate', { fillColor: '#ffffff' } as Partial<TimelineItem>),
+  )
   root.render(<EditComparison step={step} title="Recolour" onClose={() => {}} />)
 }
 

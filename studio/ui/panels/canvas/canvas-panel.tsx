@@ -1,5 +1,4 @@
 import type { Size } from '@/base/geometry'
-import { keyIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { CompositionsStore } from '@/document/core/compositions-store'
@@ -88,8 +87,8 @@ function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain
           <ChoiceRow<string>
             key={field}
             label={translate(`projects.form.${field}`)}
-            value={metadata[field] ?? values[0]}
-            options={values.map((value) => [value, translate(keyIn(`projects.form.${field}Options`, value))])}
+            value={metadata[field] ?? values[0]![0]}
+            options={values.map(([value, key]) => [value, translate(key)])}
             onChange={(value) => changeProjectSettings({ [field]: value })}
           />
         ))}

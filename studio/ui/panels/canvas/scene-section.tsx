@@ -1,5 +1,5 @@
 import { entriesOf } from '@/base/entries-of'
-import { keyIn, type TextIn } from '@/base/translate'
+import { keysIn, type TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -12,9 +12,18 @@ import { NumberFieldRow, PropertyRow, PropertySection } from '@/ui/panels/inspec
 import { changeSceneSettings, openOwnScene } from './canvas-edits'
 
 const CHOICES = [
-  { field: 'toneMapping', values: ['none', 'aces', 'agx', 'neutral'] },
-  { field: 'defaultLighting', values: ['studio', 'none'] },
-  { field: 'shadowQuality', values: ['medium', 'low', 'high'] },
+  {
+    field: 'toneMapping',
+    values: keysIn('editor.canvasPanel.scene3d.toneMapping', ['none', 'aces', 'agx', 'neutral']),
+  },
+  {
+    field: 'defaultLighting',
+    values: keysIn('editor.canvasPanel.scene3d.defaultLighting', ['studio', 'none']),
+  },
+  {
+    field: 'shadowQuality',
+    values: keysIn('editor.canvasPanel.scene3d.shadowQuality', ['medium', 'low', 'high']),
+  },
 ] as const
 
 const EXPOSURE_LIMITS = { min: -10, max: 10, step: 0.1 }
@@ -56,11 +65,8 @@ export function SceneSection() {
         <ChoiceRow<string>
           key={field}
           label={say(`${field}.title`)}
-          value={settings[field] ?? values[0]}
-          options={values.map((value) => [
-            value,
-            translate(keyIn(`editor.canvasPanel.scene3d.${field}`, value)),
-          ])}
+          value={settings[field] ?? values[0]![0]}
+          options={values.map(([value, key]) => [value, translate(key)])}
           onChange={(value) => changeSceneSettings({ [field]: value })}
         />
       ))}
@@ -92,27 +98,29 @@ interface OptionalSettingsGroupProps {
 /** Off, or a few numbers. */
 function OptionalSettingsGroup({ name, value, defaults, limits, onChange }: OptionalSettingsGroupProps) {
   const translate = useTranslate()
-  const say = (text: 'title' | 'hint' | Setting) =>
-    translate(keyIn(`editor.canvasPanel.scene3d.${name}`, text))
+  const title = translate(`editor.canvasPanel.scene3d.${name}.title`)
   return (
     <>
       <SwitchRow
-        label={say('title')}
-        tooltip={say('hint')}
+        label={title}
+        tooltip={translate(`editor.canvasPanel.scene3d.${name}.hint`)}
         checked={value !== null}
         onChange={(isOn) => onChange(isOn ? defaults : null)}
       />
       {value &&
-        entriesOf(limits).map(([entry, range]) => (
-          <PropertyRow key={entry} label={say(entry)}>
-            <NumberField
-              label={`${say('title')}: ${say(entry)}`}
-              {...range}
-              value={value[entry] ?? defaults[entry]!}
-              onCommit={(next) => onChange({ ...value, [entry]: next })}
-            />
-          </PropertyRow>
-        ))}
+        entriesOf(limits).map(([entry, range]) => {
+          const label = translate(`editor.canvasPanel.scene3d.${entry}`)
+          return (
+            <PropertyRow key={entry} label={label}>
+              <NumberField
+                label={`${title}: ${label}`}
+                {...range}
+                value={value[entry] ?? defaults[entry]!}
+                onCommit={(next) => onChange({ ...value, [entry]: next })}
+              />
+            </PropertyRow>
+          )
+        })}
     </>
   )
 }

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useMemo, useRef } from 'react'
 import type { ShaderIssue } from '@/gpu/records'
 import { tokenizeShader } from '@/gpu/shaders/shader-guard'
+import { shaderFaultText } from '@/locales/catalogue-names'
 import './shader-code-field.css'
 
 export interface ShaderCodeHandle {
@@ -58,7 +59,7 @@ export function ShaderCodeField(props: ShaderCodeFieldProps) {
           const fault = faults.get(index + 1)
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a line is its number
-            <li key={index} data-severity={fault?.severity} data-tooltip={fault?.message}>
+            <li key={index} data-severity={fault?.severity} data-tooltip={fault && shaderFaultText(fault)}>
               {index + 1}
             </li>
           )

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { CustomShaderDefinition } from '@/document/records'
+import { shaderFaultText } from '@/locales/catalogue-names'
 import { ConfirmDialog } from '@/ui/kit/alert-dialog'
 import { Button } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
@@ -136,5 +137,5 @@ function ShaderWindow({ stored, use }: { stored: CustomShaderDefinition; use: Op
 }
 
 function faultOf(report: ReturnType<typeof useShaderDraft>['report']): string | undefined {
-  return report && report.state !== 'ready' ? report.message : undefined
+  return report?.message && report.state !== 'ready' ? shaderFaultText(report) : undefined
 }

@@ -1,3 +1,4 @@
+import { shaderFaultText } from '@/locales/catalogue-names'
 import './shader-import-dialog.css'
 import './shader-status-pill.css'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
@@ -57,7 +58,10 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
     ? { ...outcome.definition.origin, name: outcome.definition.name }
     : {}
   const canUse = !isChecking && outcome?.ok === true && checked?.probe?.state === 'ready'
-  const drawingFault = outcome?.ok && checked?.probe?.state !== 'ready' ? checked?.probe?.message : undefined
+  const drawingFault =
+    outcome?.ok && checked?.probe?.message && checked.probe.state !== 'ready'
+      ? shaderFaultText(checked.probe)
+      : undefined
 
   const use = () => {
     if (!outcome?.ok) return
@@ -104,7 +108,7 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
         />
         {warnings.map(({ code, message }) => (
           <p key={code} className="quobrix-shader-warning" role="note">
-            {message}
+            {shaderFaultText({ code, message })}
           </p>
         ))}
         <div className="quobrix-shader-credits">

@@ -1,4 +1,5 @@
 import type { ShaderIssue } from '@/gpu/records'
+import { shaderFaultText } from '@/locales/catalogue-names'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './shader-issues-list.css'
 
@@ -20,12 +21,12 @@ export function ShaderIssuesList({ issues, message, onReveal }: ShaderIssuesList
           {line > 0 ? (
             <button type="button" onClick={() => onReveal(line, column)}>
               <b>{`${line}:${column}`}</b>
-              {text}
+              {shaderFaultText({ code, message: text })}
             </button>
           ) : (
             <>
               <b>—</b>
-              {text}
+              {shaderFaultText({ code, message: text })}
             </>
           )}
         </li>

@@ -1,9 +1,10 @@
+import { keysIn } from '@/base/translate'
 import type { ExportSettings } from '@/media/records'
 import { ExportSelect } from './export-select'
 
 type Loudness = NonNullable<ExportSettings['loudness']>
 
-const TARGETS: readonly Loudness[] = ['off', 'social', 'web']
+const TARGETS = keysIn('export.settings.loudnessOption', ['off', 'social', 'web'])
 
 interface ExportLoudnessSelectProps {
   value: Loudness

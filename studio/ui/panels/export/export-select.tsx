@@ -1,20 +1,18 @@
-import { keyIn, type TextIn } from '@/base/translate'
+import type { NamedValues } from '@/base/translate'
 import { Choice } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 
-type Option = TextIn<`${'export.settings.colorSpace' | 'export.settings.loudness'}Option`>
-
-interface ExportSelectProps<Value extends Option> {
+interface ExportSelectProps<Value extends string> {
   id: string
-  /** With `Hint` behind it the tooltip, with `Option.<value>` the name of an option. */
+  /** With `Hint` behind it the tooltip. */
   textKey: 'export.settings.colorSpace' | 'export.settings.loudness'
   value: Value
-  options: readonly Value[]
+  options: NamedValues<Value>
   onChange(value: Value): void
 }
 
 /** A labelled row of the export settings. */
-export function ExportSelect<Value extends Option>(props: ExportSelectProps<Value>) {
+export function ExportSelect<Value extends string>(props: ExportSelectProps<Value>) {
   const { id, textKey, value, options, onChange } = props
   const translate = useTranslate()
   return (
@@ -25,7 +23,7 @@ export function ExportSelect<Value extends Option>(props: ExportSelectProps<Valu
       <Choice
         id={id}
         value={value}
-        options={options.map((option) => [option, translate(keyIn(`${textKey}Option`, option))])}
+        options={options.map(([option, key]) => [option, translate(key)])}
         onChange={onChange}
       />
     </div>

@@ -1,7 +1,7 @@
 import { THREE_D_CAPABLE } from '@quobrix/agent-core/catalogue/properties'
 import { FlipHorizontal2, FlipVertical2 } from 'lucide'
 import { useMemo } from 'react'
-import { keyIn } from '@/base/translate'
+import { keysIn } from '@/base/translate'
 import type { Constraints, ItemTransform, TimelineItem } from '@/document/records'
 import { setLayerSwitches } from '@/editing/structure/layer-fields'
 import { IconButton } from '@/ui/kit/button'
@@ -14,8 +14,22 @@ import { NumberRow, PairRow } from './property-fields'
 import { PropertyRow, PropertySection } from './property-rows'
 
 const CHOICES = {
-  horizontal: ['auto', 'left', 'center', 'right', 'stretch', 'scale'],
-  vertical: ['auto', 'top', 'center', 'bottom', 'stretch', 'scale'],
+  horizontal: keysIn('editor.layoutSection.constraints.horizontalOptions', [
+    'auto',
+    'left',
+    'center',
+    'right',
+    'stretch',
+    'scale',
+  ]),
+  vertical: keysIn('editor.layoutSection.constraints.verticalOptions', [
+    'auto',
+    'top',
+    'center',
+    'bottom',
+    'stretch',
+    'scale',
+  ]),
 } as const
 
 const FlipSidewaysIcon = createIcon(FlipHorizontal2, 'FlipSidewaysIcon')
@@ -136,10 +150,7 @@ function ConstraintRows({ items }: { items: readonly TimelineItem[] }) {
       label={translate(`editor.layoutSection.constraints.${axis}`)}
       value={mixedPropertyValue(free, ({ constraints }) => constraints?.[axis], 'auto')}
       placeholder={translate('editor.layoutSection.constraints.mixed')}
-      options={CHOICES[axis].map((value) => [
-        value,
-        translate(keyIn(`editor.layoutSection.constraints.${axis}Options`, value)),
-      ])}
+      options={CHOICES[axis].map(([value, key]) => [value, translate(key)])}
       onChange={(value) =>
         commitPatch(
           free.map(({ id }) => id),

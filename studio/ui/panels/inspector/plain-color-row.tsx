@@ -1,3 +1,4 @@
+import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { cancelPreview, commitPatch, previewPatch } from './property-edits'
@@ -7,7 +8,7 @@ interface PlainColorRowProps<Item extends TimelineItem> {
   items: readonly Item[]
   label: string
   color: string
-  command?: string
+  command?: StepName
   onReset?(): void
   patchOf(item: Item, color: string): ItemPatch
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { NumberField } from '@/ui/kit/number-field'
@@ -15,7 +16,7 @@ interface PlainNumberRowProps<Item extends TimelineItem> {
   max?: number
   step?: number
   /** What the history calls the change. */
-  command?: string
+  command?: StepName
   headerAction?: ReactNode
   read(item: Item): number | undefined
   patchOf(item: Item, value: number): ItemPatch

@@ -4,6 +4,7 @@ import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters
 import { propertyAccess } from '@/animation/properties/property-access'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { HistoryStore } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -87,7 +88,7 @@ export function commitStepped(itemIds: readonly string[], property: string, valu
 export function commitPatch(
   itemIds: readonly string[],
   patchOf: (item: TimelineItem) => ItemPatch,
-  type = 'SET_PROPERTY',
+  type: StepName = 'SET_PROPERTY',
 ): void {
   commitEdit(type, itemIds, (item) => {
     updateItem(item.id, patchOf(item))
@@ -97,7 +98,7 @@ export function commitPatch(
 
 /** One undo step over all items, each as it is now. */
 export function commitEdit(
-  type: string,
+  type: StepName,
   itemIds: readonly string[],
   edit: (item: TimelineItem) => void,
 ): void {
@@ -116,7 +117,7 @@ function hasOnlyKeys(property: string): boolean {
 const SHAPE_KINDS: readonly (string | undefined)[] = ['listField', 'settingField', 'listColor']
 
 /** What the history calls a change of the property. */
-function commandOf(property: string): string {
+function commandOf(property: string): StepName {
   const root = fieldPathOf(property)?.[0]
   if (root === 'layerStyles') return 'SET_LAYER_STYLE'
   if (root === 'material') return 'SET_MATERIAL'

@@ -1,5 +1,6 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import { HistoryStore } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { removeKeyframesByRef, setKeyframeTiming } from '@/ui/timeline/keyframes/key-edits'
@@ -33,7 +34,7 @@ export function setSelectedMotionEasing(easing: EasingId): void {
 
 /** One step over all layers; `edit` answers the names that the keys have from then on. */
 export function editSelectedMotionKeys(
-  type: string,
+  type: StepName,
   edit: (itemId: string, refs: readonly MotionKeyframeRef[]) => readonly MotionKeyframeRef[],
 ): void {
   const byItem = selectedKeysByItem()

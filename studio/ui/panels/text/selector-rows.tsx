@@ -1,5 +1,5 @@
 import { errorText } from '@/base/text-error'
-import { keyIn, type TextIn } from '@/base/translate'
+import { keysIn, type NamedValues, type TextIn } from '@/base/translate'
 import './selector-rows.css'
 import { useState } from 'react'
 import { checkExpression } from '@/animation/drivers/expression-checks'
@@ -26,22 +26,13 @@ const BASES = ['characters', 'characters-excluding-spaces', 'words', 'lines'] as
 const MODES = ['add', 'subtract', 'intersect', 'min', 'max', 'difference'] as const
 
 type SelectorType = Exclude<TextSelector['type'], 'expression'>
-type Field = TextIn<`textAnimators.${SelectorType}Settings`>
-type ChoiceTexts =
-  | 'textPanel.units'
-  | 'textPanel.shapes'
-  | 'textPanel.easings'
-  | 'textMotion.orders'
-  | 'textMotion.slots'
-  | 'captionEditor'
+type Field = TextIn<'textAnimators.selectorSettings'>
 
 type Row =
   /** It can have keys. */
   | { kind: 'keyed'; field: Field }
   | { kind: 'number'; field: Field; min: number; max: number; unit?: string }
-  | {
-      [Texts in ChoiceTexts]: { kind: 'choice'; field: Field; values: readonly TextIn<Texts>[]; texts: Texts }
-    }[ChoiceTexts]
+  | { kind: 'choice'; field: Field; values: NamedValues }
   | { kind: 'switch'; field: Field }
 
 const percent = { min: 0, max: 100, unit: '%' }
@@ -51,13 +42,12 @@ const keyed = (...fields: Field[]): Row[] => fields.map((field) => ({ kind: 'key
 
 const ROWS: Readonly<Record<SelectorType, readonly Row[]>> = {
   range: [
-    { kind: 'choice', field: 'units', values: ['percentage', 'index'], texts: 'textPanel.units' },
+    { kind: 'choice', field: 'units', values: keysIn('textPanel.units', ['percentage', 'index']) },
     ...keyed('start', 'end', 'offset', 'amount'),
     {
       kind: 'choice',
       field: 'shape',
-      values: ['square', 'ramp-up', 'ramp-down', 'triangle', 'round', 'smooth'],
-      texts: 'textPanel.shapes',
+      values: keysIn('textPanel.shapes', ['square', 'ramp-up', 'ramp-down', 'triangle', 'round', 'smooth']),
     },
     { kind: 'number', field: 'smoothness', ...percent },
     { kind: 'number', field: 'easeHigh', ...signed },
@@ -72,17 +62,15 @@ const ROWS: Readonly<Record<SelectorType, readonly Row[]>> = {
     {
       kind: 'choice',
       field: 'easing',
-      values: ['linear', 'ease-in', 'ease-out', 'ease-in-out'],
-      texts: 'textPanel.easings',
+      values: keysIn('textPanel.easings', ['linear', 'ease-in', 'ease-out', 'ease-in-out']),
     },
     {
       kind: 'choice',
       field: 'order',
-      values: ['forward', 'backward', 'center', 'random'],
-      texts: 'textMotion.orders',
+      values: keysIn('textMotion.orders', ['forward', 'backward', 'center', 'random']),
     },
-    { kind: 'choice', field: 'direction', values: ['in', 'out'], texts: 'textMotion.slots' },
-    { kind: 'choice', field: 'anchor', values: ['start', 'end'], texts: 'captionEditor' },
+    { kind: 'choice', field: 'direction', values: keysIn('textMotion.slots', ['in', 'out']) },
+    { kind: 'choice', field: 'anchor', values: keysIn('captionEditor', ['start', 'end']) },
   ],
   wiggly: [
     ...keyed('maxAmount', 'minAmount', 'wigglesPerSecond', 'correlation', 'temporalPhase', 'spatialPhase'),
@@ -142,7 +130,7 @@ export function SelectorRows({ item, animatorId, selector, onRemove }: SelectorR
             row={row}
             item={item}
             property={`textAnimator:${animatorId}:selector:${id}:${row.field}`}
-            label={translate(keyIn(`textAnimators.${type}Settings`, row.field))}
+            label={translate(`textAnimators.selectorSettings.${row.field}`)}
             value={(selector as Record<string, unknown>)[row.field]}
             patchOf={(text, value) => patchOf(text, { [row.field]: value })}
             onChange={(value) => change({ [row.field]: value })}
@@ -196,8 +184,8 @@ function SelectorRow({ row, item, property, label, value, patchOf, onChange }: S
       return (
         <ChoiceRow
           label={label}
-          value={String(value ?? row.values[0])}
-          options={row.values.map((option) => [option, translate(keyIn(row.texts, option))])}
+          value={String(value ?? row.values[0]![0])}
+          options={row.values.map(([option, key]) => [option, translate(key)])}
           onChange={(next) => onChange(row.field === 'anchor' && next === 'start' ? undefined : next)}
         />
       )

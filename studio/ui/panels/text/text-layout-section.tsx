@@ -1,4 +1,4 @@
-import { keyIn } from '@/base/translate'
+import { keysIn } from '@/base/translate'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { setWritingMode } from '@/text/layout/vertical'
@@ -14,13 +14,13 @@ import { PropertySection } from '../inspector/property-rows'
 
 /** `auto` leaves the field out. */
 const CHOICES = {
-  textFit: ['grow', 'shrink', 'fixed'],
-  textWrap: ['wrap', 'balance'],
-  textOverflow: ['ellipsis', 'clip'],
-  textDirection: ['auto', 'ltr', 'rtl'],
-  writingMode: ['horizontal-tb', 'vertical-rl', 'vertical-lr'],
-  textOrientation: ['auto', 'upright', 'sideways'],
-} as const
+  textFit: keysIn('textPanel.textFit', ['grow', 'shrink', 'fixed']),
+  textWrap: keysIn('textPanel.textWrap', ['wrap', 'balance']),
+  textOverflow: keysIn('textPanel.textOverflow', ['ellipsis', 'clip']),
+  textDirection: keysIn('textPanel.textDirection', ['auto', 'ltr', 'rtl']),
+  writingMode: keysIn('textPanel.writingMode', ['horizontal-tb', 'vertical-rl', 'vertical-lr']),
+  textOrientation: keysIn('textPanel.textOrientation', ['auto', 'upright', 'sideways']),
+}
 
 const KEYED = ['textPadding', 'paragraphSpacing', 'textIndent'] as const
 
@@ -35,7 +35,7 @@ export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
       key={field}
       label={translate(`textPanel.${field}.label`)}
       value={mixedPropertyValue(items, (item) => chosenIn(item as TextItem, field), initialOf(field))}
-      options={CHOICES[field].map((value) => [value, translate(keyIn(`textPanel.${field}`, value))])}
+      options={CHOICES[field].map(([value, key]) => [value, translate(key)])}
       onChange={(value) => commitPatch(itemIds, (item) => patchOfChoice(item as TextItem, field, value))}
     />
   )

@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useMemo, useState } from 'react'
 import { notices } from '@/base/notices'
 import { errorText } from '@/base/text-error'
-import { keyIn } from '@/base/translate'
+import { keysIn } from '@/base/translate'
 import { createPresenter, type Presenter } from '@/creation/generation/presenters'
 import { assertDrawableFile } from '@/storage/intake/svg-uses'
 import { Button } from '@/ui/kit/button'
@@ -15,7 +15,10 @@ import './actor-upload-dialog.css'
 import { UploadConsent } from './upload-consent'
 
 const LONGEST_NAME = 60
-const TIPS = { best: ['front', 'light', 'sharp'], avoid: ['covered', 'group', 'filters'] } as const
+const TIPS = {
+  best: keysIn('editor.create.avatar.tips.best', ['front', 'light', 'sharp']),
+  avoid: keysIn('editor.create.avatar.tips.avoid', ['covered', 'group', 'filters']),
+}
 const GENDERS = ['female', 'male'] as const
 const isPhoto = ({ type }: File) => type.startsWith('image/')
 
@@ -94,8 +97,8 @@ function PhotoStep(props: {
           <section key={kind} data-kind={kind}>
             <h3>{translate(`editor.create.avatar.tips.${kind}.title`)}</h3>
             <ul>
-              {TIPS[kind].map((tip) => (
-                <li key={tip}>{translate(keyIn(`editor.create.avatar.tips.${kind}`, tip))}</li>
+              {TIPS[kind].map(([tip, key]) => (
+                <li key={tip}>{translate(key)}</li>
               ))}
             </ul>
           </section>

@@ -28,7 +28,7 @@ export function warmUpEditor(): void {
 }
 
 /** Reads the media while the editor's code comes in, unless the project is open already. */
-export async function loadStoredProject(projectId: string): Promise<EditorProject> {
+export async function loadProjectToEdit(projectId: string): Promise<EditorProject> {
   warmUpEditor()
   const isOpen = CurrentProjectStore.getState().currentProject?.id === projectId
   const media = isOpen ? undefined : readMediaAhead(projectId)

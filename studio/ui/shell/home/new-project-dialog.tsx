@@ -1,7 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { type ChangeEvent, useState } from 'react'
 import { newReason, TextError } from '@/base/text-error'
-import { keyIn } from '@/base/translate'
 import { FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { DEFAULT_CANVAS } from '@/document/values/default-canvas'
 import { createProject } from '@/storage/workspace/project-list'
@@ -134,11 +133,8 @@ export default function NewProjectDialog() {
               {PROJECT_CHOICES.map(({ field, values: choices }) => (
                 <FormField key={field} label={translate(`projects.form.${field}`)}>
                   <Choice
-                    value={values[field] ?? choices[0]}
-                    options={choices.map((value) => [
-                      value,
-                      translate(keyIn(`projects.form.${field}Options`, value)),
-                    ])}
+                    value={values[field] ?? choices[0]![0]}
+                    options={choices.map(([value, key]) => [value, translate(key)])}
                     onChange={(value) => change({ [field]: value })}
                   />
                 </FormField>

@@ -1,7 +1,9 @@
-/** Settings of a project that are one of a few, the usual one first; their names stand under `projects.form`. */
+import { keysIn } from '@/base/translate'
+
+/** Settings of a project that are one of a few, the usual one first. */
 export const PROJECT_CHOICES = [
-  { field: 'colorBlending', values: ['linear', 'srgb'] },
-  { field: 'colorSpace', values: ['srgb', 'display-p3'] },
-  { field: 'textParentScale', values: ['scale', 'reflow'] },
-  { field: 'loudness', values: ['off', 'social', 'web'] },
+  { field: 'colorBlending', values: keysIn('projects.form.colorBlendingOptions', ['linear', 'srgb']) },
+  { field: 'colorSpace', values: keysIn('projects.form.colorSpaceOptions', ['srgb', 'display-p3']) },
+  { field: 'textParentScale', values: keysIn('projects.form.textParentScaleOptions', ['scale', 'reflow']) },
+  { field: 'loudness', values: keysIn('projects.form.loudnessOptions', ['off', 'social', 'web']) },
 ] as const

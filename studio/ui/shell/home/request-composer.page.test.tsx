@@ -1,8 +1,8 @@
-import type { AgentHostRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
-import type { DesktopBridge } from '@quobrix/desktop-bridge/bridge'
+import { readyAgent } from '@quobrix/desktop-bridge/ready-agent-fixture'
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { StandInHost } from '@/conversation/session/agent-host-fixture'
 import { startTranslation } from '@/locales/runtime'
 import { currentAccount } from '@/storage/session'
 import { MemoryHost } from '@/storage/workspace/memory-host-fixture'
@@ -11,37 +11,15 @@ import { readCreationRecord } from '@/storage/workspace/project-files'
 import { useProjectList } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 
-const PROVIDER = {
-  id: 'codex',
-  label: 'Codex',
-  location: 'local',
-  status: 'ready',
-  detail: { message: '' },
-} as const
-const INSTALLING = {
-  ...PROVIDER,
-  status: 'unavailable',
-  detail: { message: 'Downloading a library.' },
-  installing: true,
-} as const
-
-const asked: AgentHostRequest[] = []
+let agents: StandInHost
 let root: Root
 
 beforeEach(async () => {
-  asked.length = 0
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
   await openTestWorkspace()
-  globalThis.quobrixDesktop = {
-    async agents(request) {
-      const isFirst = asked.length === 0
-      asked.push(request)
-      const providers = [isFirst ? INSTALLING : PROVIDER]
-      return { ok: true, ...(request.op === 'discover' && { providers }) }
-    },
-    onAgentEvent: () => () => {},
-  } satisfies Partial<DesktopBridge> as unknown as DesktopBridge
+  agents = new StandInHost()
+  globalThis.quobrixDesktop = agents.bridge
   root = createRoot(document.body.appendChild(document.createElement('div')))
 })
 
@@ -57,9 +35,13 @@ async function renderComposer(): Promise<void> {
 }
 
 test('a request reaches the agent with its settings, in a project of the wanted frame', async () => {
+  const detail = { message: 'Downloading a library.' }
+  const installing = { ...readyAgent(), status: 'unavailable', detail, installing: true } as const
+  agents.answers.discover = { ok: true, providers: [installing] }
   await renderComposer()
   const notice = page.getByTestId('no-agent')
   await expect.element(notice).toHaveTextContent(/^Downloading a library\.The quick tools/)
+  delete agents.answers.discover
   await expect.element(notice).not.toBeInTheDocument()
   const prompt = page.getByRole('textbox', { name: 'Your request' })
   await prompt.click()
@@ -80,11 +62,10 @@ test('a request reaches the agent with its settings, in a project of the wanted 
 
   await prompt.click()
   await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(asked.map(({ op }) => op)).toContain('start'))
-  const start = asked.find((request) => request.op === 'start')!
-  expect(start.request).toMatchObject({ prompt: sent, providerId: 'codex' })
+  const request = await agents.started()
+  expect(request).toMatchObject({ prompt: sent, providerId: 'codex' })
 
-  const project = useProjectList.getState().projects.find(({ id }) => id === start.request.scope.projectId)!
+  const project = useProjectList.getState().projects.find(({ id }) => id === request.scope.projectId)!
   expect(project).toMatchObject({ name: 'Show the harbour.', metadata: { width: 1080, height: 1920 } })
   expect(await readCreationRecord(project.id)).toMatchObject({
     request: { prompt: sent, quickstart: 'custom' },
@@ -104,5 +85,5 @@ test('a folder without media is refused where it is chosen', async () => {
     .toHaveTextContent('No supported media was found in this folder.')
   await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
   await page.getByRole('button', { name: 'Send' }).click()
-  await vi.waitFor(() => expect(asked.map(({ op }) => op)).toContain('start'))
+  await agents.started()
 })

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { keyIn } from '@/base/translate'
+import { keysIn } from '@/base/translate'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { OnboardingAnswers } from './onboarding-answers'
@@ -7,8 +7,11 @@ import { SignInPageLayout } from './sign-in-screens'
 import './onboarding-flow.css'
 
 const QUESTIONS = [
-  { id: 'makes', options: ['social', 'films', 'teaching', 'products', 'other'] },
-  { id: 'experience', options: ['new', 'some', 'professional'] },
+  {
+    id: 'makes',
+    options: keysIn('onboarding.makes', ['social', 'films', 'teaching', 'products', 'other']),
+  },
+  { id: 'experience', options: keysIn('onboarding.experience', ['new', 'some', 'professional']) },
 ] as const
 
 interface OnboardingFlowProps {
@@ -41,10 +44,10 @@ export default function OnboardingFlow({ firstName, onSubmit, onClose }: Onboard
       })}
     >
       <ul className="quobrix-onboarding-options">
-        {question.options.map((option) => (
+        {question.options.map(([option, key]) => (
           <li key={option}>
             <Button variant="secondary" size="lg" onClick={() => answer(option)}>
-              {translate(keyIn(`onboarding.${question.id}`, option))}
+              {translate(key)}
             </Button>
           </li>
         ))}

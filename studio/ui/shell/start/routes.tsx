@@ -8,7 +8,7 @@ import {
 } from '@tanstack/react-router'
 import { withEditorTexts } from '@/locales/runtime'
 import { AppLayout } from '../home/app-layout'
-import { loadStoredProject } from '../home/editor-start'
+import { loadProjectToEdit } from '../home/editor-start'
 import { HomeFrame, HomeRoute } from '../home/home-frame'
 import { ProjectNotFoundError } from '../home/project-launch'
 import { NotFound, RouteError } from './route-error'
@@ -68,7 +68,7 @@ const editorRoute = createRoute({
   gcTime: 0,
   loader: async ({ params }) => {
     try {
-      return await loadStoredProject(params.projectId)
+      return await loadProjectToEdit(params.projectId)
     } catch (error) {
       throw error instanceof ProjectNotFoundError ? notFound({ data: error.projectId }) : error
     }

@@ -1,4 +1,3 @@
-import { keyIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { ItemsStore } from '@/document/core/items-store'
@@ -27,7 +26,9 @@ export function CompoundDialog() {
   }
   const isCreated = request.kind === 'create'
   const boundIds = isCreated ? request.boundIds : []
-  const points = isCreated ? request.changes : request.losses
+  const points = isCreated
+    ? request.changes.map((change) => `timeline.compound.create.${change}` as const)
+    : request.losses.map((loss) => `timeline.compound.dissolve.${loss}` as const)
   const { itemById } = ItemsStore.getState()
   const names = boundIds.map((id) => itemById.get(id)?.label ?? id)
   const shownNames = [...names.slice(0, MOST_NAMES), ...(names.length > MOST_NAMES ? ['…'] : [])].join(', ')
@@ -51,7 +52,7 @@ export function CompoundDialog() {
             </p>
             <ul>
               {points.map((point) => (
-                <li key={point}>{translate(keyIn(`timeline.compound.${request.kind}`, point))}</li>
+                <li key={point}>{translate(point)}</li>
               ))}
             </ul>
           </div>

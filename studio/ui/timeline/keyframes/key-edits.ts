@@ -7,6 +7,7 @@ import { mergeSeparatedDimensions, remapLegacyVectorKeyframeIds } from '@/animat
 import { newId } from '@/base/ids'
 import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { putKeys, tidyLane } from '@/document/core/keyframe-edits'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { patchRecord } from '@/document/core/patch-record'
@@ -92,7 +93,7 @@ export interface NewRowKey extends KeyTiming {
 }
 
 /** New keys, also in lanes that are not there yet; one that stands on the frame gives way. Answers their names. */
-export function insertKeyframes(itemId: string, type: string, keys: readonly NewRowKey[]): KeyframeRef[] {
+export function insertKeyframes(itemId: string, type: StepName, keys: readonly NewRowKey[]): KeyframeRef[] {
   const newRefs: KeyframeRef[] = []
   const entries = keys.map((key) => ({ ref: { itemId, property: key.property, keyframeId: '' }, key }))
   runHistoryCommand(type, () => {
@@ -172,7 +173,7 @@ interface LaneEdit<Entry> {
 /** Writes the lanes of all entries at once. Answers the names by which the editor knows the same keys afterwards. */
 function editLanes<Entry extends { ref: KeyframeRef }>(
   itemId: string,
-  type: string,
+  type: StepName,
   entries: readonly Entry[],
   edit: (change: LaneEdit<Entry>) => readonly AnyKey[],
 ): KeyframeRef[] {

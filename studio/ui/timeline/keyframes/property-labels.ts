@@ -94,8 +94,5 @@ function animatorWord(field: string): string {
 }
 
 function selectorWord(field: string): string {
-  return translateOr(
-    `textAnimators.rangeSettings.${field}`,
-    translateOr(`textAnimators.wigglySettings.${field}`, field),
-  )
+  return translateOr(`textAnimators.selectorSettings.${field}`, field)
 }

@@ -1,3 +1,4 @@
+import type { StepName } from '@/document/core/history-labels'
 import './sequence-tabs.css'
 import { Plus } from 'lucide'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
@@ -215,7 +216,7 @@ function moveSequenceTab(id: string, place: number): void {
   setSequenceTabs('MOVE_SEQUENCE_TAB', (ids) => ids.filter((other) => other !== id).toSpliced(place, 0, id))
 }
 
-function setSequenceTabs(name: string, change: (ids: string[]) => string[]): void {
+function setSequenceTabs(name: StepName, change: (ids: string[]) => string[]): void {
   const { topLevelSequenceIds, setTopLevelSequenceIds } = TopLevelSequencesStore.getState()
   const next = change(topLevelSequenceIds)
   if (next.join() === topLevelSequenceIds.join()) return

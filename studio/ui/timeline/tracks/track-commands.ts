@@ -1,5 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { removeItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
@@ -73,6 +74,6 @@ export function ungroupTrack(groupId: string): void {
   changeTracks('UNGROUP_TRACKS', (tracks) => ungroupTracks(tracks, groupId))
 }
 
-function changeTracks(name: string, change: (tracks: Track[]) => Track[]): void {
+function changeTracks(name: StepName, change: (tracks: Track[]) => Track[]): void {
   runHistoryCommand(name, () => ItemsStore.getState().setTracks(change(ItemsStore.getState().tracks)))
 }

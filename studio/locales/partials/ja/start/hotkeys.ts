@@ -1,19 +1,9 @@
 export default {
   hotkeys: {
     keys: {
-      space: 'スペース',
-      enter: 'Enter',
-      escape: 'Esc',
-      delete: 'Del',
-      insert: 'Ins',
       home: 'Home',
       end: 'End',
-      pageup: 'PgUp',
-      pagedown: 'PgDn',
-      tab: 'Tab',
-      mod: 'Ctrl',
-      alt: 'Alt',
-      shift: 'Shift',
+      space: 'スペース',
     },
   },
 }

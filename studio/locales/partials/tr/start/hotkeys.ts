@@ -1,19 +1,10 @@
 export default {
   hotkeys: {
     keys: {
-      space: 'Boşluk',
-      enter: 'Enter',
-      escape: 'Esc',
-      delete: 'Del',
-      insert: 'Ins',
       home: 'Home',
       end: 'End',
-      pageup: 'PgUp',
-      pagedown: 'PgDn',
+      space: 'Boşluk',
       tab: 'Sekme',
-      mod: 'Ctrl',
-      alt: 'Alt',
-      shift: 'Shift',
     },
   },
 }

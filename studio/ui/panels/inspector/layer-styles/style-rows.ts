@@ -1,30 +1,26 @@
-import type { TextIn } from '@/base/translate'
+import { keysIn, type NamedValues, type TextIn } from '@/base/translate'
 import type { LayerStyles } from '@/document/records'
 
 export type StyleName = Exclude<keyof LayerStyles, 'fillOpacity' | 'knockout'>
 
 type Label = TextIn<'editor.layerStyles'>
-type Options = 'gradients' | 'patterns' | 'positions' | 'bevels' | 'techniques' | 'directions'
-type OptionOf<Name extends Options> = TextIn<`editor.layerStyles.${Name}`>
-type ChoiceOptions = { [Name in Options]: [options: Name, values: readonly OptionOf<Name>[]] }[Options]
 
 /** One setting of a style. Numbers and colours name the property that is keyed; the others a field of the style. */
 export type StyleRow =
   | { kind: 'number'; property: string; label: Label }
   | { kind: 'color'; property: string; label: Label }
   | { kind: 'blend'; field: string; label: Label }
-  | { kind: 'choice'; field: string; label: Label; options: Options; values: readonly OptionOf<Options>[] }
+  | { kind: 'choice'; field: string; label: Label; values: NamedValues }
   | { kind: 'switch'; field: string; label: Label; hint?: Label; isOnUnset?: true }
   | { kind: 'gradient' }
 
 const number = (property: string, label: Label): StyleRow => ({ kind: 'number', property, label })
 const color = (property: string, label: Label = 'color'): StyleRow => ({ kind: 'color', property, label })
 const blend = (field = 'blendMode', label: Label = 'blend'): StyleRow => ({ kind: 'blend', field, label })
-const choice = (field: Label, ...[options, values]: ChoiceOptions): StyleRow => ({
+const choice = (field: Label, values: NamedValues): StyleRow => ({
   kind: 'choice',
   field,
   label: field,
-  options,
   values,
 })
 
@@ -52,7 +48,7 @@ export const STYLE_ROWS: { readonly [Name in StyleName]: readonly StyleRow[] } =
   innerGlow: glow('innerGlow'),
   colorOverlay: [color('colorOverlayColor'), number('colorOverlayOpacity', 'opacity'), blend()],
   gradientOverlay: [
-    choice('fillType', 'gradients', ['linear', 'radial', 'conic', 'diamond']),
+    choice('fillType', keysIn('editor.layerStyles.gradients', ['linear', 'radial', 'conic', 'diamond'])),
     { kind: 'gradient' },
     number('gradientOverlayAngle', 'angle'),
     number('gradientOverlayCenterX', 'centerX'),
@@ -62,7 +58,7 @@ export const STYLE_ROWS: { readonly [Name in StyleName]: readonly StyleRow[] } =
     blend(),
   ],
   patternOverlay: [
-    choice('pattern', 'patterns', ['dots', 'lines', 'checks', 'grid', 'noise']),
+    choice('pattern', keysIn('editor.layerStyles.patterns', ['dots', 'lines', 'checks', 'grid', 'noise'])),
     color('patternOverlayColor'),
     number('patternOverlayScale', 'scale'),
     number('patternOverlayAngle', 'angle'),
@@ -81,13 +77,13 @@ export const STYLE_ROWS: { readonly [Name in StyleName]: readonly StyleRow[] } =
   stroke: [
     color('layerStrokeColor'),
     number('layerStrokeSize', 'size'),
-    choice('position', 'positions', ['outside', 'inside', 'center']),
+    choice('position', keysIn('editor.layerStyles.positions', ['outside', 'inside', 'center'])),
     number('layerStrokeOpacity', 'opacity'),
   ],
   bevel: [
-    choice('style', 'bevels', ['inner', 'outer', 'emboss', 'pillow']),
-    choice('technique', 'techniques', ['smooth', 'chisel-hard', 'chisel-soft']),
-    choice('direction', 'directions', ['up', 'down']),
+    choice('style', keysIn('editor.layerStyles.bevels', ['inner', 'outer', 'emboss', 'pillow'])),
+    choice('technique', keysIn('editor.layerStyles.techniques', ['smooth', 'chisel-hard', 'chisel-soft'])),
+    choice('direction', keysIn('editor.layerStyles.directions', ['up', 'down'])),
     number('bevelDepth', 'depth'),
     number('bevelSize', 'size'),
     number('bevelSoften', 'soften'),

@@ -1,5 +1,5 @@
 import { entriesOf } from '@/base/entries-of'
-import { keyIn, type TextIn } from '@/base/translate'
+import type { TextIn } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { GradientStop, PaintBlendMode, TimelineItem } from '@/document/records'
 import { Segmented } from '@/ui/kit/segmented'
@@ -71,7 +71,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
   if (row.kind === 'number') return <NumberRow itemIds={itemIds} property={row.property} label={label} />
   if (row.kind === 'color') return <ColorRow itemIds={itemIds} property={row.property} label={label} />
   const unset =
-    row.kind === 'switch' ? row.isOnUnset === true : row.kind === 'choice' ? row.values[0] : 'normal'
+    row.kind === 'switch' ? row.isOnUnset === true : row.kind === 'choice' ? row.values[0]![0] : 'normal'
   const value = sharedValue(items.map((item) => settingsOf(item)[row.field] ?? unset))
   if (row.kind === 'blend') {
     return (
@@ -92,9 +92,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
       />
     )
   }
-  const options = row.values.map(
-    (option) => [option, translate(keyIn(`editor.layerStyles.${row.options}`, option))] as const,
-  )
+  const options = row.values.map(([option, key]) => [option, translate(key)] as const)
   const shown = String(value)
   const choose = (next: string) => onCommit({ [row.field]: next })
   if (row.field !== 'position') {

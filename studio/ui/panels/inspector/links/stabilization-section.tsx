@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { keyIn, type TextIn } from '@/base/translate'
+import { keysIn, type TextIn } from '@/base/translate'
 import type { StabilisationSettings, VideoItem } from '@/document/records'
 import { hasCameraPath, steadyPatch } from '@/executor/tracking/steady-clip'
 import { Button } from '@/ui/kit/button'
@@ -11,8 +11,8 @@ import { commitPatch } from '../property-edits'
 import { PropertySection } from '../property-rows'
 
 const CHOICES = [
-  { field: 'mode', values: ['smooth', 'locked'] },
-  { field: 'crop', values: ['auto', 'none'] },
+  { field: 'mode', values: keysIn('tracking.steady.mode', ['smooth', 'locked']) },
+  { field: 'crop', values: keysIn('tracking.steady.crop', ['auto', 'none']) },
 ] as const
 
 /** Takes the shaking out of a clip. */
@@ -48,7 +48,7 @@ export function StabilizationSection({ item }: { item: VideoItem }) {
               key={field}
               label={say(`${field}.title`)}
               value={stabilization[field]}
-              options={values.map((value) => [value, translate(keyIn(`tracking.steady.${field}`, value))])}
+              options={values.map(([value, key]) => [value, translate(key)])}
               onChange={(value) => write({ [field]: value })}
             />
           ))}

@@ -1,4 +1,5 @@
 import { firstOf } from '@/base/known-entries'
+import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { GradientStop, ShapeItem, TimelineItem } from '@/document/records'
@@ -20,7 +21,7 @@ const OPACITY: FieldFormat = { scale: 100, step: 1, unit: '%', min: 0, max: 100 
 interface GradientRowsProps<Item extends TimelineItem> {
   items: readonly Item[]
   stopsOf(item: Item): readonly GradientStop[]
-  command: string
+  command: StepName
   patchOf(item: Item, stops: GradientStop[]): ItemPatch
 }
 

@@ -1,7 +1,7 @@
 import type { SceneLight, SurfaceMaterial } from './records'
 
 /** How a surface takes light at a frame. */
-export interface SurfaceLook {
+export interface SurfaceShading {
   /** `catcher` shows only the shadows that fall on it; `dark` is a lit surface that no light reaches. */
   kind: 'unlit' | 'lit' | 'catcher' | 'dark'
   lights: readonly SceneLight[]
@@ -11,11 +11,11 @@ export interface SurfaceLook {
   receivesShadow: boolean
 }
 
-export function surfaceLook(
+export function surfaceShading(
   { castsShadows, acceptsShadows, acceptsLights }: SurfaceMaterial,
   trackOrder: number,
   placed: readonly SceneLight[],
-): SurfaceLook {
+): SurfaceShading {
   const lights = placed.filter((light) => reaches(light, trackOrder))
   const castsOnly = castsShadows === 'only'
   const castsShadow = castsShadows !== 'off' && placed.some((light) => light.castsShadows)

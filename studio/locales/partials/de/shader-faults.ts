@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: 'Dafür ist eine Grafikkarte nötig.',
+    import_parse_error: 'Dieser Code ließ sich nicht lesen.',
+    import_unsupported: 'Das lässt sich nicht übernehmen.',
+    shader_compile_error: 'Der Code ist fehlerhaft.',
+    shader_disabled: 'Der Shader ist abgeschaltet.',
+    shader_forbidden_construct: 'Das ist in Shadern nicht erlaubt.',
+    shader_invalid_character: 'Dieses Zeichen ist nicht erlaubt.',
+    shader_lint_sin_hash: 'Diese Art von Zufall fällt auf jeder Grafikkarte anders aus.',
+    shader_missing_entry: 'Der Einstieg fehlt oder passt nicht.',
+    shader_nondeterministic: 'Das Ergebnis wäre jedes Mal anders.',
+    shader_pass_invalid: 'Die Durchgänge passen nicht.',
+    shader_quarantined: 'Der Shader wurde auf dieser Grafikkarte gestoppt.',
+    shader_reserved_name: 'Dieser Name ist vergeben.',
+    shader_too_complex: 'Der Shader ist zu aufwendig.',
+    shader_too_large: 'Der Shader ist zu lang.',
+    shader_too_slow: 'Der Shader ist zu langsam für diese Grafikkarte.',
+    shader_workgroup_too_large: 'Die Arbeitsgruppe ist zu groß.',
+  },
+}

@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: 'Hace falta una tarjeta gráfica.',
+    import_parse_error: 'No se pudo leer este código.',
+    import_unsupported: 'Esto no se puede importar.',
+    shader_compile_error: 'El código tiene un error.',
+    shader_disabled: 'El shader está desactivado.',
+    shader_forbidden_construct: 'Esto no se permite en los shaders.',
+    shader_invalid_character: 'Este carácter no se permite.',
+    shader_lint_sin_hash: 'Este tipo de azar cambia con cada tarjeta gráfica.',
+    shader_missing_entry: 'Falta el punto de entrada o no es válido.',
+    shader_nondeterministic: 'El resultado cambiaría cada vez.',
+    shader_pass_invalid: 'Las pasadas no son válidas.',
+    shader_quarantined: 'El shader se detuvo en esta tarjeta gráfica.',
+    shader_reserved_name: 'Este nombre está reservado.',
+    shader_too_complex: 'El shader es demasiado complejo.',
+    shader_too_large: 'El shader es demasiado largo.',
+    shader_too_slow: 'El shader es demasiado lento para esta tarjeta gráfica.',
+    shader_workgroup_too_large: 'El grupo de trabajo es demasiado grande.',
+  },
+}

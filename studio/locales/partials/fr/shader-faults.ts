@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: 'Une carte graphique est nécessaire.',
+    import_parse_error: 'Ce code n’a pas pu être lu.',
+    import_unsupported: 'Ceci ne peut pas être repris.',
+    shader_compile_error: 'Le code contient une erreur.',
+    shader_disabled: 'Le shader est désactivé.',
+    shader_forbidden_construct: 'Ceci n’est pas autorisé dans un shader.',
+    shader_invalid_character: 'Ce caractère n’est pas autorisé.',
+    shader_lint_sin_hash: 'Ce type de hasard varie selon la carte graphique.',
+    shader_missing_entry: 'Le point d’entrée manque ou ne convient pas.',
+    shader_nondeterministic: 'Le résultat changerait à chaque fois.',
+    shader_pass_invalid: 'Les passes ne conviennent pas.',
+    shader_quarantined: 'Le shader a été arrêté sur cette carte graphique.',
+    shader_reserved_name: 'Ce nom est déjà réservé.',
+    shader_too_complex: 'Le shader est trop complexe.',
+    shader_too_large: 'Le shader est trop long.',
+    shader_too_slow: 'Le shader est trop lent pour cette carte graphique.',
+    shader_workgroup_too_large: 'Le groupe de travail est trop grand.',
+  },
+}

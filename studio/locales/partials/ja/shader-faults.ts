@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: 'グラフィックカードが必要です。',
+    import_parse_error: 'このコードを読み取れませんでした。',
+    import_unsupported: 'この内容は取り込めません。',
+    shader_compile_error: 'コードに誤りがあります。',
+    shader_disabled: 'シェーダーはオフです。',
+    shader_forbidden_construct: 'シェーダーでは使えない書き方です。',
+    shader_invalid_character: '使えない文字です。',
+    shader_lint_sin_hash: 'この乱数の作り方はグラフィックカードによって結果が変わります。',
+    shader_missing_entry: 'エントリーポイントがないか、正しくありません。',
+    shader_nondeterministic: '実行するたびに結果が変わります。',
+    shader_pass_invalid: 'パスの指定が正しくありません。',
+    shader_quarantined: 'このグラフィックカードではシェーダーを停止しました。',
+    shader_reserved_name: 'この名前は予約されています。',
+    shader_too_complex: 'シェーダーが複雑すぎます。',
+    shader_too_large: 'シェーダーが長すぎます。',
+    shader_too_slow: 'このグラフィックカードには重すぎるシェーダーです。',
+    shader_workgroup_too_large: 'ワークグループが大きすぎます。',
+  },
+}

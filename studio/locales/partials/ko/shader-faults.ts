@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: '그래픽 카드가 필요합니다.',
+    import_parse_error: '이 코드를 읽을 수 없습니다.',
+    import_unsupported: '이 내용은 가져올 수 없습니다.',
+    shader_compile_error: '코드에 오류가 있습니다.',
+    shader_disabled: '셰이더가 꺼져 있습니다.',
+    shader_forbidden_construct: '셰이더에서 허용되지 않는 구문입니다.',
+    shader_invalid_character: '허용되지 않는 문자입니다.',
+    shader_lint_sin_hash: '이 난수 방식은 그래픽 카드마다 결과가 다릅니다.',
+    shader_missing_entry: '진입점이 없거나 맞지 않습니다.',
+    shader_nondeterministic: '실행할 때마다 결과가 달라집니다.',
+    shader_pass_invalid: '패스 설정이 올바르지 않습니다.',
+    shader_quarantined: '이 그래픽 카드에서 셰이더를 중지했습니다.',
+    shader_reserved_name: '예약된 이름입니다.',
+    shader_too_complex: '셰이더가 너무 복잡합니다.',
+    shader_too_large: '셰이더가 너무 깁니다.',
+    shader_too_slow: '이 그래픽 카드에는 셰이더가 너무 느립니다.',
+    shader_workgroup_too_large: '작업 그룹이 너무 큽니다.',
+  },
+}

@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: 'É necessária uma placa de vídeo.',
+    import_parse_error: 'Não foi possível ler este código.',
+    import_unsupported: 'Isto não pode ser importado.',
+    shader_compile_error: 'O código tem um erro.',
+    shader_disabled: 'O shader está desativado.',
+    shader_forbidden_construct: 'Isto não é permitido em shaders.',
+    shader_invalid_character: 'Este caractere não é permitido.',
+    shader_lint_sin_hash: 'Este tipo de aleatoriedade muda em cada placa de vídeo.',
+    shader_missing_entry: 'O ponto de entrada está ausente ou não serve.',
+    shader_nondeterministic: 'O resultado mudaria a cada vez.',
+    shader_pass_invalid: 'As passagens não são válidas.',
+    shader_quarantined: 'O shader foi interrompido nesta placa de vídeo.',
+    shader_reserved_name: 'Este nome é reservado.',
+    shader_too_complex: 'O shader é complexo demais.',
+    shader_too_large: 'O shader é longo demais.',
+    shader_too_slow: 'O shader é lento demais para esta placa de vídeo.',
+    shader_workgroup_too_large: 'O grupo de trabalho é grande demais.',
+  },
+}

@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: 'Bunun için bir ekran kartı gerekir.',
+    import_parse_error: 'Bu kod okunamadı.',
+    import_unsupported: 'Bu içe aktarılamaz.',
+    shader_compile_error: 'Kodda hata var.',
+    shader_disabled: 'Shader kapalı.',
+    shader_forbidden_construct: 'Shader’larda buna izin verilmez.',
+    shader_invalid_character: 'Bu karaktere izin verilmez.',
+    shader_lint_sin_hash: 'Bu tür rastgelelik her ekran kartında farklı çıkar.',
+    shader_missing_entry: 'Giriş noktası eksik veya uygun değil.',
+    shader_nondeterministic: 'Sonuç her seferinde değişir.',
+    shader_pass_invalid: 'Geçişler uygun değil.',
+    shader_quarantined: 'Shader bu ekran kartında durduruldu.',
+    shader_reserved_name: 'Bu ad ayrılmış.',
+    shader_too_complex: 'Shader fazla karmaşık.',
+    shader_too_large: 'Shader fazla uzun.',
+    shader_too_slow: 'Shader bu ekran kartı için fazla yavaş.',
+    shader_workgroup_too_large: 'Çalışma grubu fazla büyük.',
+  },
+}

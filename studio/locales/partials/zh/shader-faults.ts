@@ -1,0 +1,21 @@
+export default {
+  shaderFaults: {
+    gpu_required: '需要显卡。',
+    import_parse_error: '无法读取这段代码。',
+    import_unsupported: '无法导入此内容。',
+    shader_compile_error: '代码有错误。',
+    shader_disabled: '着色器已关闭。',
+    shader_forbidden_construct: '着色器中不允许这样写。',
+    shader_invalid_character: '不允许使用此字符。',
+    shader_lint_sin_hash: '这种随机方式在不同显卡上结果不同。',
+    shader_missing_entry: '缺少入口函数或入口函数不符合要求。',
+    shader_nondeterministic: '每次运行的结果都会不同。',
+    shader_pass_invalid: '渲染通道设置有误。',
+    shader_quarantined: '着色器已在此显卡上停止。',
+    shader_reserved_name: '此名称已被保留。',
+    shader_too_complex: '着色器过于复杂。',
+    shader_too_large: '着色器过长。',
+    shader_too_slow: '着色器对此显卡来说太慢。',
+    shader_workgroup_too_large: '工作组过大。',
+  },
+}
