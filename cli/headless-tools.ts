@@ -93,6 +93,9 @@ export const MAIN_ONLY: ReadonlySet<ToolName> = new Set<ToolName>([
   'transcribe_media',
 ])
 
+const SPOKEN_WORDS_ONLY =
+  'On a project file captions have the words as they are spoken: leave the output mode out, or open the project in Quobrix to translate them.'
+
 /** The engine's own commands for tools. */
 const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
   ['read_project', (_, project) => ({ words: ['source', project] })],
@@ -109,7 +112,6 @@ const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
     },
   ],
   ['describe_properties', (args) => ({ words: ['docs', 'properties', ...flags(args, 'itemType')] })],
-  ['list_caption_styles', () => ({ words: ['docs', 'captions'] })],
   [
     'make_music',
     ({ durationSeconds: duration, ...args }) => ({
@@ -121,9 +123,11 @@ const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
   ],
   [
     'add_captions',
-    ({ itemIds, recipeId }, project) => ({
-      words: ['captions', ...inPlace(project), ...flag('ids', itemIds), ...flag('style', recipeId)],
-    }),
+    ({ itemIds, recipeId, language, outputMode = 'native', ...args }, project) => {
+      if (outputMode !== 'native') throw new Error(SPOKEN_WORDS_ONLY)
+      const wanted = [...flag('ids', itemIds), ...flag('style', recipeId), ...flags(args, 'trackId')]
+      return { words: ['captions', ...inPlace(project), ...wanted, ...flag('language', language)] }
+    },
   ],
   [
     'transcribe_media',

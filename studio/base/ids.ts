@@ -4,8 +4,8 @@ export function newId(): string {
 }
 
 /**
- * Gives each old id one new one, for records that name each other. They are counted on from the first, as thousands of
- * random ones take long.
+ * Gives each old id one new one, for records that name each other. After the first they are that one behind a number:
+ * thousands of random ones take long, and reads tell layers apart by how their ids begin.
  */
 export function idRenewal(): (id: string) => string {
   const renewed = new Map<string, string>()
@@ -13,7 +13,7 @@ export function idRenewal(): (id: string) => string {
     const known = renewed.get(id)
     if (known !== undefined) return known
     const [first] = renewed.values()
-    const next = first === undefined ? newId() : `${first}-${renewed.size}`
+    const next = first === undefined ? newId() : `${renewed.size}-${first}`
     renewed.set(id, next)
     return next
   }

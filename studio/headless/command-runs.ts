@@ -56,15 +56,19 @@ interface VerbCall extends ParsedCommand, ReturnType<typeof verbArgs> {
 
 type VerbRun = (call: VerbCall) => EngineRun | Promise<EngineRun>
 
+const NO_HISTORY = 'A project file keeps no undo steps: copy it before you try something.'
+
 /** By the name of the verb. */
 export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>([
   [
     'source',
-    ({ args: { atFrame, offset, limit }, routed, positional }) => {
-      if (routed.tool !== 'read_project_snapshot') {
-        throw new CliError('usage', 'engine source reads the timeline alone, no transcript and no history.')
+    ({ args: { atFrame, offset, limit }, routed, positional, options }) => {
+      const project = required(positional, 'project')
+      if (routed.tool === 'get_edit_history') throw new CliError('usage', NO_HISTORY)
+      if (routed.tool === 'read_transcript') {
+        return toolCall(routed.tool, engineArgs(routed.args), { ...options, project })
       }
-      const input = { project: readProject(required(positional, 'project')), frame: atFrame, offset, limit }
+      const input = { project: readProject(project), frame: atFrame, offset, limit }
       return { method: 'projectSnapshot', input }
     },
   ],
@@ -86,12 +90,9 @@ export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>(
     'apply',
     ({ routed, options }) => {
       if (routed.tool === 'undo_edit' || routed.tool === 'redo_edit') {
-        throw new CliError('usage', 'A project file keeps no undo steps: copy it before you try something.')
+        throw new CliError('usage', NO_HISTORY)
       }
-      if (routed.tool !== 'run_script') {
-        const call = projectEdit(options, { tool: routed.tool, args: engineArgs(routed.args) }, toolReport)
-        return { method: 'editorTool', ...call }
-      }
+      if (routed.tool !== 'run_script') return toolCall(routed.tool, engineArgs(routed.args), options)
       const { source, safeArea, kind, recipe } = routed.args as Record<string, unknown>
       const edit = projectEdit(
         options,
@@ -213,7 +214,13 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineCall
       return projectEdit(options, input, ({ receipt }) => ({ receipt }))
     },
   ],
-  ['tool', toolCall],
+  [
+    'tool',
+    ({ options, positional }) => {
+      const args = readJson(required(positional, 'args'), 'Arguments') as MethodAnswer
+      return toolCall(required(positional, 'tool'), args, options)
+    },
+  ],
   [
     'recipe rebuild',
     ({ options }) =>
@@ -264,16 +271,14 @@ const SERVED_TOOLS: ReadonlyMap<string, string> = new Map([
   ['place_audio', 'placeAudio'],
 ])
 
-function toolCall({ options, positional }: ParsedCommand): EngineCall {
-  const name = required(positional, 'tool')
+function toolCall(name: string, given: MethodAnswer, options: Options): EngineCall & { method: string } {
   const tool = capabilityNames.find((known) => known === name)
-  const given = readJson(required(positional, 'args'), 'Arguments') as MethodAnswer & { target?: SoundTarget }
   const projectFile = required(options, 'project')
   const project = readProject(projectFile)
   const place = { project, projectFile, options }
   const request = {
     tool: name,
-    args: { ...given, ...trackTarget(options, given.target) },
+    args: { ...given, ...trackTarget(options, given.target as SoundTarget | undefined) },
     sequence: optionalText(options, 'sequence'),
     ...(tool && project.id && { workspaceFiles: readToolFiles(tool, given, place) }),
   }
@@ -281,9 +286,8 @@ function toolCall({ options, positional }: ParsedCommand): EngineCall {
   const { input, finish = toolReport } = isEdit
     ? projectEdit(options, request, toolReport)
     : { input: { ...request, project } }
-  const method = SERVED_TOOLS.get(name)
   return {
-    ...(method && { method }),
+    method: SERVED_TOOLS.get(name) ?? 'editorTool',
     input,
     // The project names what lies in the library by then.
     async finish({ files, written = [], ...answer }) {
@@ -363,7 +367,7 @@ function fitMusic(args: object, options: Options): EngineRun {
 }
 
 /** A project file has no revision to check. */
-function engineArgs({ expectedRevision: _, ...args }: { expectedRevision?: unknown }): object {
+function engineArgs({ expectedRevision: _, ...args }: { expectedRevision?: unknown }): MethodAnswer {
   return withoutGaps(args)
 }
 

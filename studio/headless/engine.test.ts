@@ -265,7 +265,7 @@ describe('with an engine service', () => {
     ],
     [['verify', '{}', '--video', 'none.mp4'], 3, 'Video not found: none.mp4'],
     [['source', '[]'], 4, 'it has to be a JSON object'],
-    [['source', '{}', '--asset-id', 'a'], 2, 'engine source reads the timeline alone'],
+    [['source', '{}', '--history'], 2, 'A project file keeps no undo steps'],
   ])('answers %j with exit %d', async (words, exitCode, message) => {
     const answer = await run(...words, '--service', 'http://127.0.0.1:9')
     expect(answer.output.error.message).toContain(message)

@@ -117,8 +117,8 @@ export interface HarnessApi {
     sourceRange?: SourceRange
   }): Promise<{ transcript: TranscriptEnvelope; wordCount: number; segmentCount: number } | EngineRefusal>
   addCaptions(
-    input: ProjectInput & { itemIds: string[]; recipeId?: string },
-  ): Promise<{ project: Project; updatedClipCount: number } | EngineRefusal>
+    input: ProjectInput & { itemIds: string[]; recipeId?: string; trackId?: string },
+  ): Promise<{ project: Project; updatedClipCount: number; captionIds: string[] } | EngineRefusal>
   cleanSpeech(
     input: ProjectInput & {
       itemIds: string[]

@@ -1,7 +1,8 @@
 import { removeFillers } from '@quobrix/agent-core/tools/speech'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import type { Project } from '@/document/records'
 import type { SourceRange, TranscriptEnvelope } from '@/storage/records'
-import { type EngineCall, engineCall, runEngine } from './engine-calls'
+import { type EngineCall, engineCall, type MethodAnswer, runEngine } from './engine-calls'
 import { readJson } from './files'
 import { CliError } from './lib/cli-error'
 import { listOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
@@ -71,10 +72,17 @@ export async function captionsTask(parsed: ParsedCommand): Promise<object> {
     project,
     itemIds,
     ...(options.style !== undefined && { recipeId: required(options, 'style') }),
+    ...(options['track-id'] !== undefined && { trackId: required(options, 'track-id') }),
   }
   const answer = await engineCall(options, 'addCaptions', input, required(options, 'project'))
-  const { updatedClipCount } = answer
-  return { out: await write(answer.project as Project), updatedClipCount, transcripts }
+  const { updatedClipCount, captionIds } = answer as MethodAnswer & { updatedClipCount: number }
+  return {
+    out: await write(answer.project as Project),
+    summary: `Captioned ${counted(updatedClipCount, 'clip')}.`,
+    updatedClipCount,
+    captionIds,
+    transcripts,
+  }
 }
 
 /** The `speech clean` command. Filler words are found in the transcripts. */

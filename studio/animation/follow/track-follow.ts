@@ -7,6 +7,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { markerOrigin } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -234,6 +235,14 @@ export function blurFaces(
   )
 }
 
+/** The clip whose words the captions hold, by its picture where that is linked. */
+export function speakingClipOf(caption: TimelineItem): TimelineItem | undefined {
+  const clipId = caption.type === 'subtitle' ? caption.source.clipId : undefined
+  if (clipId === undefined) return undefined
+  const { items, itemById } = ItemsStore.getState()
+  return linkedGroupMembers(items, clipId).find(({ type }) => type === 'video') ?? itemById.get(clipId)
+}
+
 /** Captions stay beside the speaker of their clip, or go behind him. Answers their ids. */
 export function followCaptions(
   captionIds: readonly string[],
@@ -255,10 +264,10 @@ export function followCaptions(
       const scene = followScene()
       const { width, height } = scene.canvas
       for (const captionId of captionIds) {
-        const caption = ItemsStore.getState().itemById.get(captionId)
-        const clipId = caption?.type === 'subtitle' ? caption.source.clipId : undefined
-        if (!caption || !clipId) throw new Error(`${captionId} is not a caption of a clip`)
-        const clip = itemOf(clipId)
+        const caption = itemOf(captionId)
+        const clip = speakingClipOf(caption)
+        if (!clip) throw new Error(`${captionId} is not a caption of a clip`)
+        const clipId = clip.id
         const track = trackId ?? speakerTrackOf(clip)?.id
         if (track === undefined)
           throw new TextError(reasonOf(`Clip ${clipId} has no track to follow`, 'errors.trackNone'))
@@ -477,7 +486,7 @@ function speakerTrackOf({ motionTracks = [] }: TimelineItem): MotionTrack | unde
 }
 
 function isSpeakerTrack(item: TimelineItem, clip: TimelineItem, track: MotionTrack): boolean {
-  return item.type === 'subtitle' && item.source.clipId === clip.id && track.kind === 'face'
+  return track.kind === 'face' && speakingClipOf(item) === clip
 }
 
 function addTrackAbove(trackId: string): Track {

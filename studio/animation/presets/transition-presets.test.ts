@@ -51,3 +51,16 @@ it('adds a transition at a cut, then only restyles it', () => {
   expect(apply('c', 'transition:whip-push').status).toBe('skipped')
   expect(apply('b', 'transition:none')).toMatchObject({ reason: 'unknown_preset' })
 })
+
+it('stands beside a cut whose one clip has no footage left there', () => {
+  const film = { sourceDuration: 300, sourceFps: 30 }
+  fillTimeline({
+    items: [
+      makeClip('a', 'V1', 0, 100, { ...film, sourceStart: 0, sourceEnd: 100 }),
+      makeClip('b', 'V1', 100, 200, { ...film, sourceStart: 0, sourceEnd: 100 }),
+    ],
+  })
+  const request = { leftClipId: 'a', rightClipId: 'b', presetId: 'transition:soft-dissolve' }
+  expect(applyTransitionPreset(request, 30)).toMatchObject({ durationInFrames: 30, clamped: false })
+  expect(TransitionsStore.getState().transitions).toMatchObject([{ alignment: 0 }])
+})

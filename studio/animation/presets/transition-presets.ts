@@ -41,22 +41,24 @@ export function applyTransitionPreset(request: TransitionPresetRequest, fps: num
   const { presetId, durationFrames } = request
   const skip = (reason: string): TransitionPresetResult => ({ status: 'skipped', presetId, reason })
   const preset = findTransitionPreset(presetId)
-  if (!preset) return skip('unknown_preset')
+  const definition = preset && transitionDefinition(preset.presentation)
+  if (!definition) return skip('unknown_preset')
   const { itemById } = ItemsStore.getState()
   const left = itemById.get(request.leftClipId)
   const right = itemById.get(request.rightClipId)
   if (!left || !right) return skip('missing_layer')
   if (isTrackLocked(left.trackId)) return skip('The track is locked')
   const existing = transitionBetween(left.id, right.id)
-  const alignment = existing?.alignment ?? request.alignment ?? 0.5
+  const { patch: wanted } = clampPresetDuration(preset, definition, { fps, durationFrames })
+  const roomAt = (share: number) => maxTransitionDuration(left, right, share, fps)
+  const alignment =
+    existing?.alignment ?? request.alignment ?? alignmentWithRoom(roomAt, wanted.durationInFrames)
   if (!existing) {
     const { canAdd, reason } = canAddTransition(left, right, 0, alignment, fps)
     if (!canAdd) return skip(reason ?? 'not_applicable')
   }
-  const handleFrames = maxTransitionDuration(left, right, alignment, fps)
+  const handleFrames = roomAt(alignment)
   if (handleFrames < 1) return skip('no_handles')
-  const definition = transitionDefinition(preset.presentation)
-  if (!definition) return skip('unknown_preset')
 
   const { patch, clamped } = clampPresetDuration(preset, definition, { fps, durationFrames, handleFrames })
   const transition = existing ?? plainTransition(left, right, alignment)
@@ -77,6 +79,13 @@ export function applyTransitionPreset(request: TransitionPresetRequest, fps: num
     clamped,
     replaced: existing !== undefined,
   }
+}
+
+/** Centred on the cut where the clips have the footage for it, else on the side where they have most. */
+function alignmentWithRoom(roomAt: (alignment: number) => number, frames: number): number {
+  const centred = 0.5
+  if (roomAt(centred) >= frames) return centred
+  return [centred, 0, 1].reduce((best, other) => (roomAt(other) > roomAt(best) ? other : best))
 }
 
 /** The fields that the preset sets, its length held to the style's range and to the clips' handles. */

@@ -178,12 +178,15 @@ it('gives a scene the picture of another layer alone, once around a circle', asy
   expect(await film.pixelsAt(0, ...places)).toEqual([lime, lime, lime, blue])
 })
 
-it('paints a shape while it is on screen, and leaves a scene that fails out of a preview', async () => {
+it('paints a shape while it is on screen and is no layer itself, and leaves a scene that fails out of a preview', async () => {
   const paint = makeGraphic({ background: '#00ff00' }, { durationInFrames: 10, trackId: 'V0' })
   const shape = makeSolid('shape', '#ff0000', { htmlPaint: { itemId: 'graphic' } })
   const film = await openFilm([paint, shape])
   expect(await film.pixelsAt(5, [100, 90])).toEqual([lime])
   expect(await film.pixelsAt(20, [100, 90])).toEqual([red])
+  const brief = { ...shape, durationInFrames: 3 }
+  const without = await openFilm([makeSolid('below', '#0000ff'), paint, brief])
+  expect(await without.pixelsAt(5, [100, 90])).toEqual([blue])
 
   const broken = makeGraphic({ javascript: 'throw new Error("No luck")' })
   const preview = await openFilm([makeSolid('below', '#0000ff'), broken], 'preview')

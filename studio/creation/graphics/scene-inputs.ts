@@ -26,17 +26,3 @@ export function checkGraphicInput(
   const { types, refusal } = SOURCES[input]
   return types.includes(source.type) ? null : refusal
 }
-
-/** The captions that carry the words of a clip: its own, or those made from its medium or its linked sound. */
-export function transcriptSourceOf(items: readonly TimelineItem[], clipId: string): TimelineItem | null {
-  const clip = items.find(({ id }) => id === clipId)
-  if (!clip) return null
-  if (clip.type === 'subtitle') return clip
-  const linked = items.filter(
-    ({ id, linkedGroupId }) => id === clipId || (linkedGroupId && linkedGroupId === clip.linkedGroupId),
-  )
-  const ids = new Set(linked.map(({ id }) => id))
-  return (
-    items.find(({ type, source }) => type === 'subtitle' && source?.clipId && ids.has(source.clipId)) ?? null
-  )
-}

@@ -3,11 +3,12 @@ import { soundBeats } from '@/audio/analysis/clip-beats'
 import { ItemsStore } from '@/document/core/items-store'
 import type { GraphicItem, GraphicSceneInputs, TimelineItem } from '@/document/records'
 import { findClip, runAgentEdit } from '@/executor/core/edit-transaction'
+import { findCaption } from '@/executor/edits/caption-styles'
 import { refuseFor } from '@/executor/edits/refusals'
 import type { HandlerContext, ToolPlan } from '@/executor/records'
 import { editableGraphic } from './graphic-clips'
 import { refusingMistakes } from './requested-source'
-import { checkGraphicInput, type GraphicInput, transcriptSourceOf } from './scene-inputs'
+import { checkGraphicInput, type GraphicInput } from './scene-inputs'
 
 const INPUTS: readonly GraphicInput[] = ['matte', 'track', 'words', 'beats']
 
@@ -64,7 +65,7 @@ export async function setGraphicInputs(
 
 function sourceOf(input: GraphicInput, itemId: string): TimelineItem {
   const named = findClip(itemId)
-  return (input === 'words' && transcriptSourceOf(ItemsStore.getState().items, named.id)) || named
+  return (input === 'words' && findCaption(named.id)) || named
 }
 
 function checkInput(input: GraphicInput, graphic: GraphicItem, source: TimelineItem): void {

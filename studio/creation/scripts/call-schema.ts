@@ -5,7 +5,7 @@ import {
   basedOn,
   color,
   length,
-  nodeId,
+  nodeReference,
   order,
   point,
   point3D,
@@ -19,9 +19,9 @@ import { scriptColor } from './script-colors'
 
 const MAX_KEYS = 2000
 
-const callFields = { node: nodeId, ...timing }
+const callFields = { node: nodeReference, ...timing }
 const callEasing = { easing: easing.optional() }
-const target = { target: nodeId, targetRect: rect.optional() }
+const target = { target: nodeReference, targetRect: rect.optional() }
 
 /** The `anim` calls of a scene script. */
 export const callSchema = z.discriminatedUnion('recipe', [
@@ -176,7 +176,7 @@ export const callSchema = z.discriminatedUnion('recipe', [
     ...callEasing,
     recipe: z.literal('rackFocus'),
     to: side.optional(),
-    toNode: nodeId.optional(),
+    toNode: nodeReference.optional(),
   }),
   z.strictObject({
     ...callFields,
@@ -185,7 +185,7 @@ export const callSchema = z.discriminatedUnion('recipe', [
     zoom: side.optional(),
     preset: z.number().min(1).max(2000).optional(),
     subject: side.optional(),
-    subjectNode: nodeId.optional(),
+    subjectNode: nodeReference.optional(),
   }),
   z.strictObject({
     ...callFields,

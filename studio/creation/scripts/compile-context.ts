@@ -13,6 +13,8 @@ export interface CompileContext {
   newId(): string
   /** Item ids of the project. */
   takenIds: ReadonlySet<string>
+  /** The whole id of a layer that was there before, of what reads print. */
+  layerIdOf(name: string): string
   /** The layers of a recipe's last run, by node. */
   existingIds: Readonly<Record<string, string>>
   /** The compositions of that run, by precomp. */

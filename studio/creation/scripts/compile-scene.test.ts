@@ -18,6 +18,7 @@ async function compile(source: string) {
     } as unknown as TextMeasurer,
     newId: () => crypto.randomUUID(),
     takenIds: new Set<string>(),
+    layerIdOf: (name) => (name === 'c0ffee' ? 'c0ffee00-1111' : name),
     existingIds: {},
     existingCompositionIds: new Map(),
     shaderLibrary: [],
@@ -138,4 +139,23 @@ it('turns a group with all that lies flat in it', async () => {
     turntable(group([rect({ z: 50 })], { id: 'deep' }), { at: 0 })`)
   const isWhole = (name: string) => layers.find(({ node }) => node === name)?.item.groupStyle?.compositeAsOne
   expect([isWhole('card'), isWhole('deep')]).toEqual([true, undefined])
+})
+
+it('finds layers that were there before by the short ids that reads print', async () => {
+  const { edits, expressions } = await compile(`
+    edit('c0ffee', { opacity: 0.5 })
+    const dot = ellipse({ id: 'dot' })
+    anim.expression(dot, 'x', 'prop("c0ffee", "x") + prop("dot", "y")')`)
+  expect(edits).toMatchObject([{ itemId: 'c0ffee00-1111' }])
+  expect(expressions).toMatchObject([{ source: 'prop("c0ffee00-1111", "x") + prop("dot", "y")' }])
+})
+
+it('gives a behaviour all that it leaves out, and refuses what none has', async () => {
+  const move = (behaviour: string) => compile(`anim.behaviour(rect({ id: 'box' }), ${behaviour})`)
+  expect((await move('{ type: "wiggle", targetProperty: "rotation" }')).behaviours).toMatchObject([
+    { behaviour: { amplitude: 20, frequency: 2, seed: 0 } },
+  ])
+  await expect(move('{ type: "wiggle", targetProperty: "rotation", amplitud: 3 }')).rejects.toThrow(
+    'did you mean `amplitude`?',
+  )
 })

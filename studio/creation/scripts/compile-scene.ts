@@ -110,7 +110,7 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
   const { issues: callIssues, ...motion } = runAnimationCalls(plan.animations, scene)
   if (callIssues.length > 0) return refuse(callIssues)
   turnGroupsWhole(layers)
-  const { expressions, issues } = collectScriptExpressions(plan, itemIds)
+  const { expressions, issues } = collectScriptExpressions(plan, itemIds, context)
   const beats = joinBeats(plan, { layers, compositions }, canvas.fps)
   if (issues.length + beats.issues.length > 0) return refuse([...issues, ...beats.issues])
   return {
@@ -122,7 +122,7 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
       ...motion,
       expressions,
       transitions: beats.transitions,
-      edits: plan.edits.map(({ id, set }) => ({ itemId: id, set })),
+      edits: plan.edits.map(({ id, set }) => ({ itemId: context.layerIdOf(id), set })),
       controls: plan.controls,
       ...(plan.scene3d && { scene3d: withoutGaps(plan.scene3d) }),
     },
@@ -191,6 +191,7 @@ function sized(node: PlanNode, context: SceneContext): PlanNode {
 function collectScriptExpressions(
   { animations }: Pick<ScenePlan, 'animations'>,
   itemIds: Readonly<Record<string, string>>,
+  { layerIdOf }: Pick<CompileContext, 'layerIdOf'>,
 ): { expressions: SceneExpression[]; issues: PlanIssue[] } {
   const expressions: SceneExpression[] = []
   const issues: PlanIssue[] = []
@@ -207,7 +208,7 @@ function collectScriptExpressions(
       const message = `“${node}” draws no layer for an expression to drive.`
       issues.push({ pointer: `${pointer}/node`, message })
     } else {
-      const mapId = (id: string) => (Object.hasOwn(itemIds, id) ? itemIds[id]! : id)
+      const mapId = (id: string) => (Object.hasOwn(itemIds, id) ? itemIds[id]! : layerIdOf(id))
       expressions.push({ itemId, property, source: rewriteExpressionReferences(source, mapId), enabled })
     }
     driven.add(`${node} ${property}`)

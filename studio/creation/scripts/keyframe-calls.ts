@@ -3,8 +3,9 @@ import {
   isDiscreteValue,
 } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { suggestEasingName } from '@quobrix/agent-core/catalogue/easings'
-import { nearest } from '@quobrix/agent-core/wording/issues'
-import { checkBehaviour } from '@/animation/drivers/behaviours'
+import { behaviourSchema } from '@quobrix/agent-core/operations/behaviours'
+import { nearest, tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
+import { checkBehaviour, createBehaviour } from '@/animation/drivers/behaviours'
 import { spatialTangentsFor } from '@/animation/drivers/spatial-tangents'
 import {
   animatableColorKeys,
@@ -293,19 +294,21 @@ export function addBehaviour(run: AnimationRun, { node, behaviour }: CallOf<'beh
   const layer = ownLayer(run, node)
   if (!layer) refuseCall(`anim.behaviour has no layer named “${node}”.`)
   const { item } = layer
-  const { amplitude } = behaviour
-  const defaults =
-    behaviour.type === 'wiggle'
-      ? { enabled: true, octaves: 1, octaveMultiplier: 0.5, seed: 0 }
-      : { enabled: true, phase: 0, wave: 'sine', decay: 0 }
+  const { type, targetProperty, amplitude, sourceItemId, pathItemId } = behaviour
+  const id = [item.id, type, run.behaviours.length + 1].join('-')
+  const idOf = (name: unknown) => ownLayer(run, String(name))?.item.id ?? name
   const made = {
-    id: [item.id, behaviour.type, run.behaviours.length + 1].join('-'),
-    ...defaults,
+    ...createBehaviour(type as LayerBehaviour['type'], id, [targetProperty], []),
+    ...(type === 'wiggle' && { seed: 0 }),
     ...behaviour,
     ...(Array.isArray(amplitude) && { amplitude: { x: amplitude[0], y: amplitude[1] } }),
+    ...(sourceItemId !== undefined && { sourceItemId: idOf(sourceItemId) }),
+    ...(pathItemId !== undefined && { pathItemId: idOf(pathItemId) }),
   } as LayerBehaviour
-  const refusal = checkBehaviour(item, made, '')
-  if (refusal) refuseCall(refusal.message)
+  const { error } = behaviourSchema.safeParse(made)
+  const [fault] = tellSchemaIssues(error?.issues ?? [], { schema: behaviourSchema, input: made })
+  const refusal = fault ?? checkBehaviour(item, made, '')
+  if (refusal) refuseCall(`anim.behaviour: ${refusal.message}`)
   run.behaviours.push({ itemId: item.id, behaviour: made })
 }
 

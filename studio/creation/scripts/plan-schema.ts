@@ -12,6 +12,7 @@ import {
   color,
   length,
   nodeId,
+  nodeReference,
   order,
   point,
   point3D,
@@ -116,11 +117,11 @@ const commonFields = {
   ...timing,
   matte: z
     .strictObject({
-      node: nodeId,
+      node: nodeReference,
       mode: z.enum(['alpha', 'alpha-inverted', 'luma', 'luma-inverted']).default('alpha'),
     })
     .optional(),
-  over: z.strictObject({ node: nodeId, rect }).optional(),
+  over: z.strictObject({ node: nodeReference, rect }).optional(),
   role: z.literal('ui').optional(),
   threeD: flag,
   z: length.optional(),

@@ -10,6 +10,7 @@ import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { Canvas, TimelineItem } from '@/document/records'
+import { projectLayerFinder } from '@/executor/core/call-ids'
 import { refuseInvalid } from '@/executor/core/errors'
 import { validateSceneExpressions } from '@/executor/edits/scene/script-compositions'
 import { sceneMediaIds } from '@/executor/media/asset-read-set'
@@ -62,6 +63,7 @@ export async function compileSceneScript(
     shaderLibrary,
     safe: safeAreaRect(safeArea, canvas),
     measurer: sharedTextMeasurer() ?? refuseInvalid('Text cannot be measured here.'),
+    layerIdOf: projectLayerFinder(),
     takenIds: new Set(items.flatMap(({ id }) => (kept.has(id) ? [] : id))),
     existingCompositionIds: compositionsOf(existingIds, items),
     assetOf: (assetId) => scriptAssetRecord(assetId, canvas),
@@ -70,7 +72,7 @@ export async function compileSceneScript(
   if (!compiled.ok) return { ...compiled, message: firstOf(compiled.issues).message }
   const { scene } = compiled
   if (hasExpressions(scene)) await loadExpressionEngine()
-  const issues = validateSceneExpressions(scene)
+  const issues = validateSceneExpressions(scene, kept)
   if (issues[0]) return { ok: false, message: issues[0].message, issues }
   signal?.throwIfAborted()
   return { ok: true, scene: openMedia ? await openSceneMedia(scene) : scene }

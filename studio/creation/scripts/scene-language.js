@@ -46,7 +46,8 @@ export default (builders, recipes) => {
         refuse(`${name} takes ${names.length} of these ${given.length} values.`)
       for (const [at, value] of given.entries()) {
         const isRecord = Object.prototype.toString.call(value) === '[object Object]' && !isHandle(value)
-        if (names[at] === 'options' ? value && !isRecord : isRecord) {
+        const takesRecord = names[at] === 'options' || names[at] === 'behaviour'
+        if (takesRecord ? value && !isRecord : isRecord) {
           refuse(`${name} takes no ${isRecord ? 'options' : JSON.stringify(value)} as ${names[at]}.`)
         }
       }

@@ -88,7 +88,7 @@ export const ANIM_FUNCTIONS: Readonly<Record<string, ScriptFunction>> = {
     does: 'sets keys `{at, value, easing}` on a property of `quobrix engine docs properties`, or on `position` or `scale`',
   },
   expression: { takes: 'node, property, source, options', does: 'see `quobrix docs motion`' },
-  behaviour: { takes: 'node, options', does: 'such as `{type: "wiggle", targetProperty: "rotation"}`' },
+  behaviour: { takes: 'node, behaviour', does: 'such as `{type: "wiggle", targetProperty: "rotation"}`' },
   count: { takes: 'node, options', does: 'counts a `counter` on to `to`' },
   along: { takes: 'node, options', does: 'moves along `path`, or the words of a text along its own path' },
   text: { takes: 'node, texts, options', does: 'shows other words, one after another' },

@@ -7,10 +7,12 @@ export function matteSourceKey(item: TimelineItem): string {
   return item.originId ?? item.id
 }
 
-/** Ids of all pieces of the items that others take as matte or effect input; they are never drawn as layers. */
+/** Ids of all pieces of the items that others take as matte, paint or effect input; they are never drawn as layers. */
 export function matteSourceIds(items: readonly TimelineItem[]): Set<string> {
   const keys = new Set<string>()
-  const takers = items.filter(({ sceneInputs, trackMatte, effects }) => sceneInputs ?? trackMatte ?? effects)
+  const takers = items.filter(
+    ({ sceneInputs, trackMatte, htmlPaint, effects }) => sceneInputs ?? trackMatte ?? htmlPaint ?? effects,
+  )
   if (takers.length === 0) return keys
   const itemById = new Map(items.map((item) => [item.id, item]))
   for (const item of takers) {
@@ -66,7 +68,8 @@ function consumedIds(item: TimelineItem): string[] {
     const inputs = enabled === false ? undefined : getGpuEffect(effect.gpuEffectType)?.custom?.inputs
     return (inputs ?? []).filter((input) => input.consume).map((input) => String(effect.params[input.name]))
   })
-  return [item.sceneInputs?.matte?.itemId, item.trackMatte?.itemId, ...effectInputs].filter(
+  const { sceneInputs, trackMatte, htmlPaint } = item
+  return [sceneInputs?.matte?.itemId, trackMatte?.itemId, htmlPaint?.itemId, ...effectInputs].filter(
     (id) => id !== undefined,
   )
 }

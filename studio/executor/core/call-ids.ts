@@ -2,16 +2,24 @@ import { allCompositions } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { TimelineItem } from '@/document/records'
-import { resolveShortIds } from './short-ids'
+import { layerFinder, resolveShortIds } from './short-ids'
 
 /** The arguments of a call on the open timeline with whole ids in the place of the short ones that reads print. */
 export function withWholeIds<Args>(args: Args): Args {
-  const { items, itemById, tracks } = ItemsStore.getState()
-  return resolveShortIds(args, {
-    isLayer: (id) => itemById.has(id),
-    tracks,
+  return resolveShortIds(args, { ...openLayers(), tracks: ItemsStore.getState().tracks })
+}
+
+/** Finds the whole id of a layer of the project; any other name stays as it is. */
+export function projectLayerFinder(): (name: string) => string {
+  return layerFinder(openLayers())
+}
+
+function openLayers() {
+  const { items, itemById } = ItemsStore.getState()
+  return {
+    isLayer: (id: string) => itemById.has(id),
     timelines: () => [items, ...allCompositions().map((composition) => composition.items)],
-  })
+  }
 }
 
 /** The layers of the open timeline whose ids stand anywhere in the arguments. */

@@ -32,17 +32,7 @@ export function resolveShortIds<Args>(args: Args, { isLayer, tracks, timelines }
     const [named, ...others] = tracks.filter((track) => track.name === name)
     return trackByNumber.get(name) ?? (others.length === 0 ? named?.id : undefined) ?? name
   }
-  let layerByHandle: ReadonlyMap<string, string> | undefined
-  const layerIdOf = (name: string) => {
-    if (name === '' || isLayer(name)) return name
-    layerByHandle ??= layersByHandle(timelines())
-    // Whoever shortens an id by hand often keeps more of it.
-    for (let length = Math.min(name.length, LONGEST_ID); length >= MIN_HANDLE_LENGTH; length--) {
-      const id = layerByHandle.get(name.slice(0, length))
-      if (id?.startsWith(name)) return id
-    }
-    return name
-  }
+  const layerIdOf = layerFinder({ isLayer, timelines })
   const resolve = (value: unknown, idOf: (name: string) => string): unknown => {
     if (typeof value === 'string') return idOf(value)
     if (Array.isArray(value)) return value.map((entry) => resolve(entry, idOf))
@@ -67,6 +57,24 @@ export function resolveShortIds<Args>(args: Args, { isLayer, tracks, timelines }
     )
   }
   return resolve(args, (text) => text) as Args
+}
+
+/** Finds the whole id of a layer; any other name stays as it is. */
+export function layerFinder({
+  isLayer,
+  timelines,
+}: Pick<NamedRecords, 'isLayer' | 'timelines'>): (name: string) => string {
+  let layerByHandle: ReadonlyMap<string, string> | undefined
+  return (name) => {
+    if (name === '' || isLayer(name)) return name
+    layerByHandle ??= layersByHandle(timelines())
+    // Whoever shortens an id by hand often keeps more of it.
+    for (let length = Math.min(name.length, LONGEST_ID); length >= MIN_HANDLE_LENGTH; length--) {
+      const id = layerByHandle.get(name.slice(0, length))
+      if (id?.startsWith(name)) return id
+    }
+    return name
+  }
 }
 
 /** A handle of several timelines means the first of them. */

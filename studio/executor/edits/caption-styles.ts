@@ -1,5 +1,6 @@
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import type { CaptionItem, CaptionPresentation } from '@/document/records'
 import { defaultCaptionBox } from '@/document/values/caption-box'
@@ -14,11 +15,15 @@ type CaptionStyleWish = Parameters<typeof captionStyleChange>[0] & {
   writingMode?: CaptionPresentation['writingMode']
 }
 
-/** By the captions' own id or that of the clip which they belong to. */
+/** By the captions' own id, or that of the clip which they belong to or of one linked with it. */
 export function findCaption(itemId: string): CaptionItem | null {
   const { items, itemById } = ItemsStore.getState()
   const item = itemById.get(itemId)
-  return item?.type === 'subtitle' ? item : captionItemOf(items, itemId)
+  if (item?.type === 'subtitle') return item
+  const own = captionItemOf(items, itemId)
+  return (
+    own ?? linkedGroupMembers(items, itemId).flatMap(({ id }) => captionItemOf(items, id) ?? [])[0] ?? null
+  )
 }
 
 function captionPresentationPatch({

@@ -14,9 +14,18 @@ import { rippleTrimItem, trimItem } from '@/editing/clips/trim'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid, refuseUnknownId } from '../core/errors'
-import { audibleClips, clipName, editableClip, linkedNote, visualClips, watchCutNotes } from './edit-targets'
+import {
+  audibleClips,
+  clipName,
+  editableClip,
+  layersStayNotes,
+  linkedNote,
+  visualClips,
+  watchCutNotes,
+} from './edit-targets'
 import { checkLayerPlacement } from './layer-placement'
 import type { FamiliesOf } from './operation-family'
+import { hiddenValueNote } from './properties'
 import { accepted, refuseFor } from './refusals'
 import { checkTransitionComposition } from './transition-compositions'
 
@@ -31,8 +40,10 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
       checkLayerPlacement({ ...clip, from: atFrame, trackId: trackId ?? clip.trackId })
     },
     describe: ({ itemId, atFrame }) => `Move ${clipName(itemId)} to frame ${atFrame}${linkedNote([itemId])}`,
-    apply: ({ itemId, atFrame, trackId }) =>
-      void accepted(moveItem(editableClip(itemId).id, atFrame, trackId, { isExact: true })),
+    apply({ itemId, atFrame, trackId }, _canvas, { notes }) {
+      if (atFrame !== editableClip(itemId).from) notes.push(...layersStayNotes([itemId]))
+      accepted(moveItem(itemId, atFrame, trackId, { isExact: true }))
+    },
   },
   split_clip: {
     check: ({ itemId, atFrame }) => refuseFor(splitRefusal(editableClip(itemId).id, atFrame)),
@@ -68,7 +79,10 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
   delete_clips: {
     check: ({ itemIds }) => void findEditableClips(itemIds, DELETED),
     describe: ({ itemIds }) => `Delete ${itemIds.length} clips, leaving gaps${linkedNote(itemIds)}`,
-    apply: ({ itemIds }) => removeItems(findEditableClips(itemIds, DELETED).map(({ id }) => id)),
+    apply({ itemIds }, _canvas, { notes }) {
+      notes.push(...layersStayNotes(itemIds))
+      removeItems(findEditableClips(itemIds, DELETED).map(({ id }) => id))
+    },
   },
   set_volume: {
     check: ({ itemIds }) => void audibleClips(itemIds),
@@ -82,8 +96,12 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
     check: ({ itemIds }) => void visualClips(itemIds),
     describe: ({ itemIds, transform }) =>
       `Adjust base transform on ${itemIds.length} visual clips: ${JSON.stringify(transform)}. Existing keyframe animation remains.`,
-    apply: ({ itemIds, transform }) =>
-      updateTransforms(new Map(visualClips(itemIds).map(({ id }) => [id, transform]))),
+    apply({ itemIds, transform }, _canvas, { notes }) {
+      const clips = visualClips(itemIds)
+      updateTransforms(new Map(clips.map(({ id }) => [id, transform])))
+      const properties = Object.keys(transform)
+      notes.push(...clips.flatMap((clip) => properties.flatMap((name) => hiddenValueNote(clip, name) ?? [])))
+    },
   },
   add_transition: {
     check({ leftItemId, rightItemId, presentation, compositionId }) {

@@ -2,6 +2,7 @@ import { propertyDefinition, VISUAL } from '@quobrix/agent-core/catalogue/proper
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
+import { enclosingGroup } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -85,6 +86,21 @@ export function watchCutNotes(itemIds: readonly string[], trackIds?: readonly st
       ? [`Also cut: ${names.join(', ')}. Undo it and turn off the sync lock of a track that is to stay whole`]
       : []
   }
+}
+
+/** The layers in the named groups that are not named themselves. */
+export function otherLayersOfGroups(itemIds: readonly string[]): TimelineItem[] {
+  const { items, itemById } = ItemsStore.getState()
+  const named = new Set(itemIds)
+  return items.filter(
+    (item) => !named.has(item.id) && enclosingGroup(item, itemById, ({ id }) => named.has(id)),
+  )
+}
+
+/** For the notes of a batch, before an edit that changes a group without its layers. */
+export function layersStayNotes(itemIds: readonly string[]): string[] {
+  const ids = otherLayersOfGroups(itemIds).map(({ id }) => id)
+  return ids.length > 0 ? [`The layers of the group stay: name them too (${ids.join(', ')})`] : []
 }
 
 /** As the person who approves an edit reads it. */

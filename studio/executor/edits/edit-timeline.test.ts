@@ -374,3 +374,25 @@ it('writes Chinese letters alone as the language of the film does', async () => 
   expect(await addTitle('はなび', 230)).toBeUndefined()
   expect(await addTitle('大会', 260)).toBe('ja')
 })
+
+it('tells of transform values that do not show', async () => {
+  const turn = (transform: object) => edit({ type: 'set_transform', itemIds: ['title'], transform })
+  KeyframesStore.getState()._addKeyframes([{ itemId: 'title', property: 'y', frame: 0, value: 5 }])
+  expect((await turn({ x: 3, y: 9 })).summary).toMatch(/^Edit\.? y of “Title” has keyframes, so its resting/)
+  expect((await turn({ rotationY: 9 })).summary).toContain("rotationY needs the layer's 3D switch")
+  const flat = { type: 'set_layer_switches', itemIds: ['title'], threeD: true }
+  const { summary } = await edit(flat, { type: 'set_transform', itemIds: ['title'], transform: { z: 9 } })
+  expect(summary).toBe('Edit')
+})
+
+it('tells that the layers of a group stay where only the group is named', async () => {
+  const box = { type: 'controller', controllerKind: 'group' } as object
+  const held = { type: 'shape', transformParent: { parentItemId: 'box' } } as object
+  ItemsStore.getState()._addItems([
+    makeClip('box', 'V1', 300, 350, box),
+    makeClip('held', 'V3', 300, 350, held),
+  ])
+  const { summary } = await edit({ type: 'move_clip', itemId: 'box', atFrame: 320 })
+  expect(summary).toContain('The layers of the group stay: name them too (held)')
+  expect((await edit({ type: 'delete_clips', itemIds: ['box', 'held'] })).summary).toBe('Edit')
+})

@@ -24,7 +24,16 @@ interface PresetOutcome {
   applied: object[]
   skipped: { itemId: string; presetId: string; code: string; reason: string }[]
   removed: number
-  transitions?: object[]
+  transitions?: PlacedTransition[]
+}
+
+export interface PlacedTransition {
+  transitionId: string
+  presetId: string
+  durationFrames: number
+  /** It was asked to be longer or shorter. */
+  clamped?: true
+  replaced?: true
 }
 
 /** How the batch tools check, tell and carry out one type of operation. */

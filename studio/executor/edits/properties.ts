@@ -119,24 +119,32 @@ function checkProperty(item: TimelineItem, property: string, atFrame: number | u
   }
   const needs3D = missing3DSwitch(item, property)
   if (needs3D) refuseInvalid(needs3D)
-  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
-  if (
-    keyframes?.propertyLinks?.some((link) => link.enabled && propertyMatches(link.targetProperty, property))
-  ) {
-    refuseInvalid(
-      `${property} of ${quoteOutside(label)} follows another layer, so its own value does not show. Remove the link with set_property_link first.`,
-    )
+  if (isLinked(item, property)) {
+    refuseInvalid(`${hiddenValueNote(item, property)}. Remove the link with set_property_link first.`)
   }
   if (atFrame === undefined) {
-    if (!isKeyed(item, property)) return
-    refuseInvalid(
-      `${property} of ${quoteOutside(label)} has keyframes, so its resting value does not show. Give atFrame, or use set_keyframes of finish_timeline.`,
-    )
+    const hidden = hiddenValueNote(item, property)
+    if (!hidden) return
+    refuseInvalid(`${hidden}. Give atFrame, or use set_keyframes of finish_timeline.`)
   }
   if (atFrame >= from && atFrame < from + durationInFrames) return
   refuseInvalid(
     `Frame ${atFrame} is outside ${quoteOutside(label)}, which shows from ${from} to ${from + durationInFrames}.`,
   )
+}
+
+/** Why the layer's own value of the property can't be seen; null where it can. */
+export function hiddenValueNote(item: TimelineItem, property: string): string | null {
+  const needs3D = missing3DSwitch(item, property)
+  if (needs3D) return needs3D.replace(/\.$/, '')
+  const subject = `${property} of ${quoteOutside(item.label)}`
+  if (isLinked(item, property)) return `${subject} follows another layer, so its own value does not show`
+  return isKeyed(item, property) ? `${subject} has keyframes, so its resting value does not show` : null
+}
+
+function isLinked({ id }: TimelineItem, property: string): boolean {
+  const { propertyLinks = [] } = KeyframesStore.getState().getKeyframesForItem(id) ?? {}
+  return propertyLinks.some((link) => link.enabled && propertyMatches(link.targetProperty, property))
 }
 
 /** What a layer without the setting starts from. */

@@ -1,13 +1,18 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
-import { endTrackFollow, followCaptions, storeMotionTrack } from '@/animation/follow/track-follow'
+import {
+  endTrackFollow,
+  followCaptions,
+  speakingClipOf,
+  storeMotionTrack,
+} from '@/animation/follow/track-follow'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import { firstOf } from '@/base/known-entries'
-import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { CaptionItem, MotionTrack, TimelineItem } from '@/document/records'
 import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { executorPorts } from '../core/ports'
+import { findCaption } from '../edits/caption-styles'
 import { refusingErrors } from '../edits/refusals'
 import type { HandlerContext, ToolPlan } from '../records'
 import { refusingFailures } from './tracking-jobs'
@@ -80,16 +85,15 @@ function stopFollowing(callId: string, captions: readonly CaptionItem[]): ToolPl
 
 /** The captions among the items, and those that belong to the clips among them. */
 function captionsOf(itemIds: readonly string[]): CaptionItem[] {
-  const all = ItemsStore.getState().items.filter((item): item is CaptionItem => item.type === 'subtitle')
-  const captions = findEditableClips(itemIds).flatMap((item) =>
-    item.type === 'subtitle' ? item : all.filter(({ source }) => source.clipId === item.id),
-  )
+  const captions = findEditableClips(itemIds).flatMap(({ id }) => findCaption(id) ?? [])
   return captions.length > 0 ? [...new Set(captions)] : refuseInvalid('These clips have no captions.')
 }
 
-function speakingClip({ id, source }: CaptionItem): TimelineItem {
-  const clip = source.clipId === undefined ? undefined : ItemsStore.getState().itemById.get(source.clipId)
-  return clip ?? refuseInvalid(`Caption ${id} belongs to no clip, so it has no speaker to follow.`)
+function speakingClip(caption: CaptionItem): TimelineItem {
+  return (
+    speakingClipOf(caption) ??
+    refuseInvalid(`Caption ${caption.id} belongs to no clip, so it has no speaker to follow.`)
+  )
 }
 
 function faceTrackOf({ motionTracks = [] }: TimelineItem): MotionTrack | undefined {

@@ -81,7 +81,7 @@ const DEVELOPER_COMMANDS: readonly EngineCommand[] = [
         "Restyle clips' own captions (--ids) as the agent's set_caption_style does: --center-y <percent> puts the middle of the lines that far down the frame (what verify's caption lines name), --style a caption style, --size a font size multiplier, --color #rrggbb, --casing source|upper|lower; --y and --x set the stored position instead.",
     },
   ),
-  command('captions', [], [...PROJECT_EDIT, 'ids', 'style', 'engine', 'language', 'model'], {
+  command('captions', [], [...PROJECT_EDIT, 'ids', 'style', 'track-id', 'engine', 'language', 'model'], {
     task: 'captions',
     summary:
       "Caption speech clips (--ids) as the agent's add_captions does: owned by each clip and timed by its source's transcript, which is made first when there is none (--engine as transcribe); --style a caption style (engine docs captions).",

@@ -1,6 +1,6 @@
-import { PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import { ENGINE_CONTAINERS, isSoundContainer } from '@quobrix/agent-core/export-formats'
 import { keyedRecord, matteColorSchema, videoKindSchema } from '@quobrix/agent-core/fields'
+import { animatedProperty } from '@quobrix/agent-core/operations/property-schemas'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import { type ToldIssue, tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
@@ -62,13 +62,6 @@ export const hasOneProject: z.core.CheckFn<{ project?: string; projectObject?: o
 export function refuse(context: z.core.ParsePayload, field: string, message: string): void {
   context.issues.push({ code: 'custom', path: [field], message, input: context.value })
 }
-
-const ANIMATABLE_PROPERTIES: readonly string[] = PROPERTY_KEYS
-
-const animatableProperty = z.union([
-  z.enum(ANIMATABLE_PROPERTIES as [string, ...string[]]),
-  z.string().regex(/^effect:[^:]+:[^:]+:[^:]+$/, 'invalid effect keyframe property'),
-])
 
 const easing = z.enum(['linear', 'ease-in', 'ease-out', 'ease-in-out', 'hold', 'cubic-bezier', 'spring'])
 
@@ -189,7 +182,7 @@ const EDIT_OPERATIONS = [
   ),
   operation('addKeyframe', 'Add a property keyframe', {
     itemId: id,
-    property: animatableProperty,
+    property: animatedProperty,
     frame,
     value: finite,
     easing: easing.optional(),
@@ -197,7 +190,7 @@ const EDIT_OPERATIONS = [
   }),
   operation('removeKeyframes', 'Remove keyframes for a property', {
     itemId: id,
-    property: animatableProperty,
+    property: animatedProperty,
   }),
   operation('setTransformParent', 'Parent an item transform to another item (null detaches)', {
     id,

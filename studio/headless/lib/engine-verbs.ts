@@ -50,7 +50,7 @@ function sourceVerb(fieldOf: FieldOf): EngineVerb {
     effect: 'read',
     summary: 'The timeline as compact text, one line per layer with its ID.',
     details:
-      'atFrame lists what shows at that frame; offset and limit page a long timeline. itemId or assetId reads source-timed transcript text instead. Read again after a big change instead of trusting memory.',
+      'atFrame lists what shows at that frame; offset and limit page a long timeline. itemId or assetId reads source-timed transcript text instead; history works in the app alone, as a project file keeps no undo steps. Read again after a big change instead of trusting memory.',
     fields: {
       atFrame: optional(fieldOf('read_project_snapshot', 'atFrame')),
       itemId: optional(entryOf(fieldOf('inspect_clips', 'itemIds'))),

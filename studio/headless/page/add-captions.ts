@@ -7,11 +7,9 @@ import { RequestError } from './request-error'
 import { requireCoveringTranscript, speechClips } from './speech-clips'
 
 /** Captions that follow the named clips, timed by the stored transcripts of their media. */
-export const addCaptions: HarnessApi['addCaptions'] = async ({ itemIds, recipeId, ...input }) => {
+export const addCaptions: HarnessApi['addCaptions'] = async ({ itemIds, recipeId, trackId, ...input }) => {
   if (recipeId !== undefined && !findCaptionRecipe(recipeId)) {
-    throw new RequestError(
-      `No caption style is called “${recipeId}”; take one from quobrix schema --captions.`,
-    )
+    throw new RequestError(`No caption style is called “${recipeId}”; take one from quobrix caption styles.`)
   }
   const { project } = await loadHarnessProject(input)
   const clips = speechClips(itemIds)
@@ -23,9 +21,9 @@ export const addCaptions: HarnessApi['addCaptions'] = async ({ itemIds, recipeId
   })
   const captionIds = prepared.flatMap(
     ({ mediaId, transcript, clipIds }) =>
-      enablePreparedTranscriptCaptions(mediaId, transcript, { clipIds, selectUpdatedClips: false })
+      enablePreparedTranscriptCaptions(mediaId, transcript, { clipIds, trackId, selectUpdatedClips: false })
         .captionIds,
   )
   if (recipeId !== undefined) updateCaptionPresentation(captionIds, { recipeId, recipeVersion: 1 })
-  return { ok: true, project: editedProject(project), updatedClipCount: captionIds.length }
+  return { ok: true, project: editedProject(project), updatedClipCount: captionIds.length, captionIds }
 }

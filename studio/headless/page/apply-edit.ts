@@ -1,6 +1,7 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { isSameData } from '@quobrix/agent-core/plain-data'
+import { lanesOf } from '@/animation/presets/layer-lanes'
 import { removeEffect, removeItems } from '@/document/core/item-commands'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { findTransition } from '@/document/core/transitions-store'
 import type { Transition } from '@/document/records'
 import { splitItem } from '@/editing/clips/split'
@@ -16,6 +17,7 @@ import { findCaption } from '@/executor/edits/caption-styles'
 import { CLIP_OPERATIONS } from '@/executor/edits/clip-operations'
 import { editableClip } from '@/executor/edits/edit-targets'
 import { EFFECT_OPERATIONS } from '@/executor/edits/finishing/effect-operations'
+import { KEYFRAME_OPERATIONS } from '@/executor/edits/finishing/keyframe-operations'
 import { TRANSITION_OPERATIONS } from '@/executor/edits/finishing/transition-operations'
 import { type BatchOperation, emptyOutcome, type OperationFamily } from '@/executor/edits/operation-family'
 import { accepted } from '@/executor/edits/refusals'
@@ -29,6 +31,7 @@ const OPERATIONS = {
   ...CLIP_OPERATIONS,
   ...CAPTION_OPERATIONS,
   ...EFFECT_OPERATIONS,
+  ...KEYFRAME_OPERATIONS,
   ...TRANSITION_OPERATIONS,
 }
 
@@ -40,8 +43,8 @@ const EDITS: { [Name in EngineEdit['op']]: (edit: EditOf<Name>) => object } = {
   updateItem: updateLayer,
   moveItem({ id, from, trackId = editableClip(id).trackId }) {
     requireItemTrack(trackId)
-    carryOut({ type: 'move_clip', itemId: id, atFrame: from, trackId })
-    return { id, from, trackId }
+    const notes = carryOut({ type: 'move_clip', itemId: id, atFrame: from, trackId })
+    return { id, from, trackId, ...notes }
   },
   /** Unlike with `delete_clips`, the clips linked with them stay. */
   removeItems({ ids }) {
@@ -55,8 +58,8 @@ const EDITS: { [Name in EngineEdit['op']]: (edit: EditOf<Name>) => object } = {
   trimStart: ({ id, amount }) => trim(id, 'start', amount),
   trimEnd: ({ id, amount }) => trim(id, 'end', amount),
   setTransform({ id, transform }) {
-    carryOut({ type: 'set_transform', itemIds: [id], transform })
-    return { id }
+    const notes = carryOut({ type: 'set_transform', itemIds: [id], transform })
+    return { id, ...notes }
   },
   setTransformParent({ id, parentItemId, behavior, frame = editableClip(id).from }) {
     const parent = { parentItemId: parentItemId ?? undefined, behavior, frame, canvas: openTimelineCanvas() }
@@ -80,19 +83,23 @@ const EDITS: { [Name in EngineEdit['op']]: (edit: EditOf<Name>) => object } = {
   },
   /** The frame counts from the layer's first. */
   addKeyframe({ op: _, ...key }) {
-    const { itemId, property, frame } = key
-    const { type, durationInFrames } = editableClip(itemId)
-    if (propertyDefinition(property)?.appliesTo.includes(type) === false) {
-      refuseInvalid(`property: a ${type} layer has no ${property}.`)
-    }
+    const { itemId, property, frame, value } = key
+    check({ type: 'set_keyframes', itemId, property, keyframes: [{ frame, value, easing: 'linear' }] })
     const [keyframeId] = addKeyframes([key])
     if (keyframeId) return { itemId, keyframeId }
     return refuseInvalid(
-      `${property} of "${itemId}" takes no key at frame ${frame} of its ${durationInFrames}: a transition covers it, or time remapping rules it out.`,
+      `${property} of "${itemId}" takes no key at frame ${frame}: time remapping rules it out.`,
     )
   },
   removeKeyframes({ itemId, property }) {
-    removeKeyframesForProperty(editableClip(itemId).id, property)
+    const { id } = editableClip(itemId)
+    const keyed = lanesOf(KeyframesStore.getState().getKeyframesForItem(id)).map((lane) => lane.property)
+    if (!keyed.includes(property)) {
+      refuseInvalid(
+        `property: "${itemId}" has no keys on ${property}. It has them on: ${keyed.join(', ') || 'none'}.`,
+      )
+    }
+    removeKeyframesForProperty(id, property)
     return { itemId, property }
   },
   addTransition({ op: _, ...transition }) {
@@ -125,7 +132,7 @@ const EDITS: { [Name in EngineEdit['op']]: (edit: EditOf<Name>) => object } = {
     const bare = ids.find((id) => !findCaption(editableClip(id).id))
     if (bare !== undefined) {
       throw new Error(
-        `setCaptionStyle: “${bare}” has no captions yet; caption it first (quobrix captions --ids ${bare}).`,
+        `setCaptionStyle: “${bare}” has no captions yet; caption it first (quobrix caption add --item-ids ${bare}).`,
       )
     }
     if (yPercent !== undefined && centerYPercent !== undefined) {
@@ -134,9 +141,7 @@ const EDITS: { [Name in EngineEdit['op']]: (edit: EditOf<Name>) => object } = {
       )
     }
     if (recipeId !== undefined && !findCaptionRecipe(recipeId)) {
-      throw new Error(
-        `setCaptionStyle: no caption style “${recipeId}”; quobrix schema --captions lists them.`,
-      )
+      throw new Error(`setCaptionStyle: no caption style “${recipeId}”; quobrix caption styles lists them.`)
     }
     carryOut({ type: 'set_caption_style', itemIds: ids, ...style })
     if (centerYPercent === undefined) return { ids }
@@ -161,9 +166,12 @@ function check(operation: BatchOperation): void {
   familyOf(operation).check(operation, 0, openTimelineCanvas())
 }
 
-function carryOut(operation: BatchOperation): void {
+/** Answers what there is to say of it. */
+function carryOut(operation: BatchOperation): { notes?: string[] } {
   check(operation)
-  familyOf(operation).apply(operation, openTimelineCanvas(), emptyOutcome())
+  const outcome = emptyOutcome()
+  familyOf(operation).apply(operation, openTimelineCanvas(), outcome)
+  return outcome.notes.length > 0 ? { notes: outcome.notes } : {}
 }
 
 function familyOf({ type }: BatchOperation): OperationFamily {

@@ -323,7 +323,16 @@ it.each<[string, SentEdit[], string]>([
   [
     'a property of other layers',
     [text('a'), { op: 'addKeyframe', itemId: 'a', property: 'zoom', frame: 0, value: 1 }],
-    'a text layer has no zoom',
+    'zoom property does not animate on text layers',
+  ],
+  [
+    'to remove keys that are not there',
+    [
+      text('a'),
+      { op: 'addKeyframe', itemId: 'a', property: 'x', frame: 0, value: 1 },
+      { op: 'removeKeyframes', itemId: 'a', property: 'position' },
+    ],
+    'no keys on position. It has them on: x',
   ],
   [
     'a track of another kind',
@@ -333,7 +342,7 @@ it.each<[string, SentEdit[], string]>([
   [
     'a caption style for a clip without captions',
     [text('a'), { op: 'setCaptionStyle', ids: ['a'], casing: 'upper' }],
-    'setCaptionStyle: “a” has no captions yet; caption it first (quobrix captions --ids a).',
+    'setCaptionStyle: “a” has no captions yet; caption it first (quobrix caption add --item-ids a).',
   ],
   ['unknown media', [{ op: 'addClip', mediaId: 'no' }], 'the workspace has no media "no"'],
 ])('refuses %s in a sentence', async (_, ops, message) => {

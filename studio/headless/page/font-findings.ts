@@ -42,7 +42,7 @@ function checkFamily(family: string, style: FontStyle, path: string): FontFindin
       path: `${path}/fontFamily`,
       family,
       message: `“${family}” is neither a catalog font nor embedded in the project; its text paints with a fallback face.`,
-      fix: `Import the font into the project (import_fonts, or quobrix import <file> --project), or use a family it has${alternative}.`,
+      fix: `Import the font into the project (import_fonts, or quobrix engine import <file> --project <project> --in-place), or use a family it has${alternative}.`,
     },
   ]
 }

@@ -28,11 +28,11 @@ export function requireCoveringTranscript(
   const name = metadata?.fileName || mediaId
   const transcript = transcriptOf(mediaId, media)
   if (!transcript) {
-    throw new RequestError(`${name} has no transcript yet. Run quobrix audio transcribe ${mediaId} first.`)
+    throw new RequestError(`${name} has no transcript yet. Run quobrix engine transcribe ${mediaId} first.`)
   }
   if (transcriptCoversClips(transcript, clips, fps, metadata?.fps || fps)) return transcript
   throw new RequestError(
-    `The transcript of ${name} does not cover every named clip. Transcribe the whole source (quobrix audio transcribe ${mediaId} --force).`,
+    `The transcript of ${name} does not cover every named clip. Transcribe the whole source (quobrix engine transcribe ${mediaId} --refresh).`,
   )
 }
 

@@ -115,6 +115,16 @@ describe('edits make frames stale', () => {
     ],
     ['keys', { tracks, keyframes: [makeKeys('moved', { x: [[0, 1]] })] }, compositions, [[0, 10]]],
     [
+      'a layer that another one takes as its matte, for as long as it would show',
+      change('moved', { trackMatte: { itemId: 'parent', mode: 'alpha' } }),
+      compositions,
+      [
+        [0, 10],
+        [20, 30],
+        [40, 50],
+      ],
+    ],
+    [
       'a layer two compositions deep',
       before,
       new Map([...compositions, ['inner', { ...inner, items: [] }]]),

@@ -1,6 +1,7 @@
 import { dependencySources } from '@/animation/drivers/dependencies'
 import { compositionsShownBy } from '@/document/compositions/composition-rules'
 import { changedItemIds, itemEnd } from '@/document/core/item-rules'
+import { matteSourceIds } from '@/document/core/matte-sources'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import { layerInputIds } from '../layers/layer-inputs'
@@ -35,6 +36,7 @@ export function staleFrameRanges(
     ...changedItemIds(before, after),
     ...changedKeyframeIds(previous.keyframes, next.keyframes),
     ...after.filter((item) => showsAny(item, changed)).map(({ id }) => id),
+    ...consumedOnOneSide(before, after),
   ])
   if (dirty.size === 0 && changed.size === 0) return []
   const affected = dependentItemIds(dirty, next.keyframes, next.tracks, compositions)
@@ -55,6 +57,12 @@ function windowsOf(
 ): TransitionWindow[] {
   if (transitions.length === 0) return []
   return buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
+}
+
+/** Layers that are drawn from now on, or no longer, as another one gave them back or took them. */
+function consumedOnOneSide(before: readonly TimelineItem[], after: readonly TimelineItem[]): string[] {
+  const [earlier, later] = [matteSourceIds(before), matteSourceIds(after)]
+  return [...earlier, ...later].filter((id) => !earlier.has(id) || !later.has(id))
 }
 
 function itemFrameRange(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): StaleRange {
@@ -110,13 +118,23 @@ function itemsOf(tracks: readonly Pick<Track, 'items'>[]): TimelineItem[] {
 
 /** The layers that move, cut or feed this one. */
 function sourcesOf(item: TimelineItem): string[] {
-  const { transformParent, rig, trackFollow, trackMatte, occlusion, sceneInputs, effects = [] } = item
+  const {
+    transformParent,
+    rig,
+    trackFollow,
+    trackMatte,
+    htmlPaint,
+    occlusion,
+    sceneInputs,
+    effects = [],
+  } = item
   const ids = [
     transformParent?.parentItemId,
     ...(rig?.parents ?? []).map(({ binding }) => binding.parentItemId),
     rig?.ik?.targetItemId,
     trackFollow?.clipId,
     trackMatte?.itemId,
+    htmlPaint?.itemId,
     occlusion?.sourceId,
     ...Object.values(sceneInputs ?? {}).map((input) => input?.itemId),
     ...Object.values(item.model?.materials ?? {}).map(({ baseColorFrom }) => baseColorFrom),

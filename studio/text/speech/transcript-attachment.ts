@@ -4,6 +4,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
 import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { linkedGroups } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -110,6 +111,18 @@ export function syncTranscriptCaptions(transcript: Transcript): void {
   runHistoryCommand('EDIT_CAPTIONS', renew, { mediaId })
 }
 
+/** In the place of a clip the one linked with it that has captions already, so that they get no second ones. */
+function withCaptionedPartners(clipIds: readonly string[]): string[] {
+  const { items } = ItemsStore.getState()
+  const captioned = new Set(items.flatMap((item) => (isTranscriptCaption(item) ? item.source.clipId : [])))
+  const partners = new Map<string, string>()
+  for (const group of linkedGroups(items).values()) {
+    const partner = group.find(({ id }) => captioned.has(id))
+    for (const { id } of group) if (partner && !captioned.has(id)) partners.set(id, partner.id)
+  }
+  return clipIds.map((id) => partners.get(id) ?? id)
+}
+
 /** The named clips, else the selected ones, else the only one, else the one under the playhead; linked ones once. */
 export function resolveCaptionTargetClips(mediaId: string, clipIds?: readonly string[]): TimelineItem[] {
   const { items, itemById } = ItemsStore.getState()
@@ -118,7 +131,7 @@ export function resolveCaptionTargetClips(mediaId: string, clipIds?: readonly st
       ids.flatMap((id) => itemById.get(id) ?? []),
       mediaId,
     )
-  if (clipIds) return clipsAmong(clipIds)
+  if (clipIds) return clipsAmong(withCaptionedPartners(clipIds))
   const { selectedItemIds } = SelectionStore.getState()
   const selected = clipsAmong(selectedItemIds)
   if (selected.length > 0) return selected

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { TimelineItem } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata, SourceRange, Transcript } from '@/storage/records'
 import { openAccount } from '@/storage/session'
@@ -195,6 +196,17 @@ describe('captions from a transcript', () => {
     const made = enablePreparedTranscriptCaptions('media', manual, { clipIds, replaceExisting: true })
     expect(made).toMatchObject({ updatedClipCount: 2, removedItemCount: 1 })
     expect(captionedClips()).toHaveLength(2)
+  })
+
+  it('stay single, whichever of two linked clips they are asked for', () => {
+    const middle = { ...ItemsStore.getState().itemById.get('middle')!, linkedGroupId: 'pair' }
+    const sound = { ...middle, id: 'sound', type: 'audio', trackId: 'A1' } as TimelineItem
+    ItemsStore.getState()._updateItems([['middle', { linkedGroupId: 'pair' }]])
+    ItemsStore.getState()._addItems([sound])
+    for (const id of ['sound', 'middle']) {
+      enablePreparedTranscriptCaptions('media', transcript(), { clipIds: [id] })
+    }
+    expect(captionedClips()).toEqual(['sound'])
   })
 })
 

@@ -237,7 +237,7 @@ export const BATCH_COMMANDS: Readonly<Partial<Record<ToolName, BatchCommand>>> =
       set_rig: ['clip rig', 'Let a chain of layers reach for a target, or a layer follow several others.'],
       set_track_matte: [
         'clip matte',
-        'Show layers only where another layer is opaque or bright; null ends it.',
+        'Show layers only where another layer, then hidden, is opaque or bright; null ends it.',
       ],
       set_html_paint: ['graphic paint', "Fill shapes or groups with a code layer's picture; null ends it."],
       set_constraints: [

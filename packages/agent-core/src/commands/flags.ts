@@ -115,6 +115,7 @@ async function flagValue(node: JsonSchemaNode, text: string, host: FileReader): 
   if (number !== undefined) return number
   if (types.has('array')) {
     if (/^\s*\[/.test(text)) return parseJsonArgument(text, text)
+    if (text.trim() === '') return []
     const takesNumbers = schemaKinds(node).flatMap(itemKinds).some(isNumeric)
     return text.split(',').map((part) => (takesNumbers ? numberOf(part) : undefined) ?? part.trim())
   }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { colorSchema, keyedRecord } from '../fields'
+import { nearestText } from '../wording/nearest-text'
 import { fitsAsJson } from './json-budget'
 
 const MAX_CONTROLS = 24
@@ -76,7 +77,10 @@ export function resolveGraphicValues(
   const resolved = new Map(checked.map((control) => [control.id, control.default]))
   for (const [id, value] of Object.entries(values)) {
     const control = checked.find((candidate) => candidate.id === id)
-    if (!control) throw new Error(`Unknown graphic control: ${id}`)
+    if (!control) {
+      const meant = nearestText(id, resolved.keys(), 1)
+      throw new Error(`Unknown graphic control: ${id}${meant ? ` (did you mean ${meant}?)` : ''}`)
+    }
     if (!fitsControl(control, value)) throw new Error(`Invalid graphic control value: ${id}`)
     resolved.set(id, value)
   }

@@ -4,7 +4,7 @@ import { drivenProperty } from './property-schemas'
 import { madeOnUse, optionalId, seed } from './shared-fields'
 
 /** Motion laid on one property without keyframes, in that property's units. */
-const behaviour = madeOnUse(() => {
+export const behaviourSchema = madeOnUse(() => {
   const component = z.number().min(-1e15).max(1e15)
   const numberOrVector = z.union([component, z.strictObject({ x: component, y: component })])
   const upToThousand = z.number().min(0).max(1000)
@@ -84,7 +84,7 @@ const behaviour = madeOnUse(() => {
 export const setBehavioursOperation = z.strictObject({
   type: z.literal('set_behaviours'),
   itemId: idSchema,
-  behaviours: z.array(behaviour).max(24),
+  behaviours: z.array(behaviourSchema).max(24),
 })
 
 export const bakeBehavioursOperation = z.strictObject({

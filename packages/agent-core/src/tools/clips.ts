@@ -64,10 +64,10 @@ export const editTimeline = {
     other layers. The weights of set_rig are keyed as rigIk:weight on the chain's root and
     rigParent:<id>:weight.
 
-    set_track_matte shows layers only where a hidden matte layer is opaque or bright; matteItemId null
-    removes the matte. set_html_paint fills shapes' insides or groups' boxes with a graphic clip's live
-    frame, cover-fitted and clipped to the outline; the graphic then draws only as that paint, on its own
-    timing, and graphicItemId null restores their own fill.
+    set_track_matte shows layers only where a matte layer is opaque or bright, and hides that one;
+    matteItemId null removes the matte. set_html_paint fills shapes' insides or groups' boxes with a graphic
+    clip's live frame, cover-fitted and clipped to the outline; the graphic then draws only as that paint, on
+    its own timing, and graphicItemId null restores their own fill.
 
     create_compound_clip nests clips in a composition, and dissolve_compound_clip puts its contents back on
     this timeline. create_sequence makes a sequence tab, empty or copied from Main or another tab; the later

@@ -66,12 +66,12 @@ const assemble = (args: object) => startRun().call('assemble_ranges', args)
 const clipsOn = (trackId: string): readonly TimelineItem[] =>
   ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
 
-async function spoken(first: number, last = first) {
-  const target = { type: 'clip', itemId: 'voice' }
+async function spoken(first: number, last = first, itemId = 'voice') {
+  const target = { type: 'clip', itemId }
   const { version, entries } = (await startRun().call('read_transcript', { target })).data as TranscriptRead
   return {
     type: 'speech',
-    itemId: 'voice',
+    itemId,
     transcriptVersion: version,
     firstEntryId: entries[first]!.id,
     lastEntryId: entries[last]!.id,
@@ -111,6 +111,21 @@ describe('assemble_ranges', () => {
     expect(new Set([...groups, 'pair']).size).toBe(4)
     stepEditorHistory('undo')
     expect(ItemsStore.getState().items).toHaveLength(3)
+  })
+
+  it('takes words by their sound, with the picture that is linked to it', async () => {
+    const receipt = await assemble({
+      mode: 'append',
+      segments: [await spoken(1, 1, 'sound')],
+      target: { type: 'new', name: 'Cut' },
+      audio: { mode: 'linked', target: { type: 'new', name: 'Voice' } },
+    })
+    expect(receipt.status).toBe('success')
+    const added = ItemsStore.getState().items.filter(({ from }) => from >= 200)
+    expect(added).toMatchObject([
+      { type: 'video', transform: { scale: 2 } },
+      { type: 'audio', volume: -6 },
+    ])
   })
 
   it('links the sound of the videos that have one', async () => {

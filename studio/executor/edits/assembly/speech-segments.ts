@@ -23,7 +23,7 @@ type SpeechSegment = Extract<AssemblySegment, { type: 'speech' }>
 /** The clips whose settings the new ones take over. */
 interface SpeechClips {
   item: TimelineItem
-  /** Its linked sound. */
+  /** Its linked sound, or the picture of a sound. */
   companion?: TimelineItem
 }
 
@@ -133,8 +133,7 @@ export function speechAssemblyItems(
       refuseInvalid('Speech assembly requires audio/video source items.')
     }
     const source = item.type === speechClip.type ? speechClip : companion
-    if (!source && speechClip.type !== 'video') refuseInvalid('The speech audio source is unavailable.')
-    const copied = source ?? linkedAudioItemFor(speechClip, item.trackId)
+    const copied = source ?? (item.type === 'audio' ? linkedAudioItemFor(speechClip, item.trackId) : item)
     const { label, transform, captionAutoAttach } = copied as ItemPatch
     return patchItem({ ...copied, ...item } as TimelineItem, {
       label,
@@ -190,7 +189,7 @@ function speechSourceClips({ id }: TimelineItem): SpeechClips {
   if (linked.length > 1) {
     refuseInvalid('A speech range with multiple linked companions needs manual assembly review.')
   }
-  const companion = linked.find(({ type }) => type === 'audio')
+  const companion = linked.find(({ type }) => type === (item.type === 'audio' ? 'video' : 'audio'))
   if (!companion) return { item }
   refuseFor(checkCompanionSync(item, companion))
   checkTreatment(companion)

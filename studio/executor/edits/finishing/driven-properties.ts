@@ -36,7 +36,7 @@ export function drivenPropertyRefusal(item: TimelineItem, property: string): str
   const known = animatableKeysForType(item.type)
   const offered = new Set([...known.map(({ key: name }) => name), ...animatablePropertiesOf(item)])
   if (parts.every((part) => offered.has(part)) || (key && OPEN_KEYS[key.kind] === item.type)) return null
-  return missingPart(item, key) ?? `The ${property} property does not animate on ${item.type} layers.`
+  return missingPart(item, property) ?? `The ${property} property does not animate on ${item.type} layers.`
 }
 
 /** Why the property shows nothing on this layer yet. */
@@ -47,11 +47,16 @@ export function missing3DSwitch({ type, threeD }: TimelineItem, property: string
 }
 
 /** Of a key that names a part which this layer lacks, with the parts that it has. */
-function missingPart(item: TimelineItem, key: PropertyKey | null): string | null {
+function missingPart(item: TimelineItem, property: string): string | null {
+  const key = parsePropertyKey(property)
   const missing = (kind: string, wanted: string, parts: readonly { id: string }[] = []) => {
     if (parts.some(({ id }) => id === wanted)) return null
     const known = parts.length > 0 ? parts.map(({ id }) => id).join(', ') : 'none'
     return `This layer has no ${kind} ${wanted}. Those it has: ${known}.`
+  }
+  const missingKey = (family: string) => {
+    const own = animatablePropertiesOf(item).flatMap((id) => (id.startsWith(`${family}:`) ? { id } : []))
+    return missing('property', property, own)
   }
   switch (key?.kind) {
     case 'textAnimator': {
@@ -70,6 +75,13 @@ function missingPart(item: TimelineItem, key: PropertyKey | null): string | null
       return missing('audio effect', key.effectId, item.audioEffects)
     case 'graphicControl':
       return item.type === 'graphic' ? missing('control', key.controlId, item.scene.controls) : null
+    case 'listField':
+      return item.type === 'shape' ? missingKey(key.list) : null
+    case 'settingField':
+      return item.type === 'shape' ? missingKey(key.setting) : null
+    case 'rigIk':
+    case 'rigParent':
+      return missingKey(key.kind)
     default:
       return null
   }

@@ -32,7 +32,7 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
     check({ itemIds, effectType, params }) {
       const layers = effectLayers(itemIds)
       if (getGpuEffect(effectType)?.custom) {
-        refuseInvalid('Put a shader of the project on layers with apply of edit_shader.')
+        refuseInvalid('Put a shader of the project on layers with quobrix shader apply.')
       }
       checkEffectSettings(effectType, params)
       for (const layer of layers) checkRoom(layer)

@@ -733,3 +733,11 @@ it('paints Liquify strokes over those before, or starts over', async () => {
   expect(await refusal(paint(0.1))).toContain('The painting would not hold:')
   expect(await refusal(paint(0.1, { effectId: 'x' }))).toContain('paint_liquify paints a Liquify effect.')
 })
+
+it('tells of settings that show only with another one', async () => {
+  const paint = (style: object) => finish({ type: 'style_shape', itemIds: ['box'], style })
+  expect((await paint({ strokeColor: '#ff0000', gradientAngle: 30 })).summary).toMatch(
+    /has no outline yet: its strokeWidth is 0\. .* shows no gradient: its fillType is solid\.$/,
+  )
+  expect((await paint({ strokeWidth: 4, fillType: 'linear' })).summary).not.toContain('shows no')
+})

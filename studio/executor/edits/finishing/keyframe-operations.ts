@@ -48,11 +48,14 @@ export const KEYFRAME_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     describe: ({ itemId, property, keyframes }) =>
       `Set ${countKeys(keyframes)} of ${property} on ${clipName(itemId)}`,
-    apply(operation) {
+    apply(operation, _canvas, { notes }) {
       const { item, values } = laneToEdit(operation)
       const ids = operation.keyframes.map((request) => writeKey(item.id, operation.property, values, request))
       if (values.kind === 'vector') bendPath(item.id, values.property, operation, ids)
       setColorInterpolation(item.id, operation)
+      if (hasExpression(item.id, operation.property)) {
+        notes.push(`An expression drives ${operation.property}: the keys show only where it uses \`value\``)
+      }
     },
   },
   remove_keyframes: {
@@ -78,6 +81,11 @@ export const KEYFRAME_OPERATIONS: FamiliesOf<FinishingOperation> = {
 }
 
 /** Answers the id of the key that now holds the request. */
+function hasExpression(itemId: string, property: string): boolean {
+  const { expressions = [] } = KeyframesStore.getState().getKeyframesForItem(itemId) ?? {}
+  return expressions.some(({ targetProperty, enabled }) => enabled && targetProperty === property)
+}
+
 function writeKey(itemId: string, property: string, values: LaneValues, request: RequestedKey): string {
   const keyframeId = namedKeyId(laneKeys(itemId, property), request)
   const { frame, value, color, vectorValue, velocity, roving } = request

@@ -15,7 +15,7 @@ import { findClip, findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { findCaption } from '../caption-styles'
 import { clipName, editableClip, layersName } from '../edit-targets'
-import type { BatchOutcome, FamiliesOf } from '../operation-family'
+import type { BatchOutcome, FamiliesOf, PlacedTransition } from '../operation-family'
 import { refuseField } from '../refusals'
 import { cutPreset, layerPreset } from './preset-checks'
 
@@ -83,9 +83,11 @@ export function tellPresetOutcome({
   skipped,
   transitions = [],
 }: BatchOutcome['presets']): string {
+  const shortened = transitions.flatMap(({ clamped, durationFrames }) => (clamped ? durationFrames : []))
   return [
     `${applied.length} applied, ${removed} removed`,
     ...(transitions.length > 0 ? [`${transitions.length} on cuts`] : []),
+    ...(shortened.length > 0 ? [`held to ${shortened.join(' and ')} frames, as style and clips allow`] : []),
     ...(skipped.length > 0 ? [`${skipped.length} skipped`] : []),
   ].join(', ')
 }
@@ -95,7 +97,7 @@ function putOnCut({
   rightItemId,
   presetId,
   durationFrames,
-}: Operation<'apply_transition_preset'>): object {
+}: Operation<'apply_transition_preset'>): PlacedTransition {
   const leftClipId = editableClip(leftItemId).id
   const rightClipId = editableClip(rightItemId).id
   const { fps } = useTimelineStore.getState()
@@ -109,8 +111,8 @@ function putOnCut({
     transitionId,
     presetId,
     durationFrames: durationInFrames,
-    ...(clamped && { clamped }),
-    ...(replaced && { replaced }),
+    ...(clamped && { clamped: true }),
+    ...(replaced && { replaced: true }),
   }
 }
 

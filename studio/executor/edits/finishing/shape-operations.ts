@@ -1,5 +1,6 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { RequestedShapeStyle } from '@quobrix/agent-core/operations/shapes'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { addItem, updateItem } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -43,10 +44,12 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
       }
     },
     describe: ({ itemIds, style }) => `Set ${Object.keys(style).join(', ')} of ${layersName(itemIds)}`,
-    apply({ itemIds, style }) {
+    apply({ itemIds, style }, _canvas, { notes }) {
       for (const shape of shapeLayers(itemIds)) {
-        updateItem(shape.id, shapeStylePatch(shape, style))
+        const patch = shapeStylePatch(shape, style)
+        updateItem(shape.id, patch)
         removeOrphanedKeys(shape.id)
+        notes.push(...tellUnseen({ ...shape, ...patch } as ShapeItem, style))
       }
     },
   },
@@ -66,7 +69,7 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     describe: ({ shape, atFrame, durationFrames }) =>
       `Add a ${shape} at frame ${atFrame} for ${durationFrames} frames`,
-    apply({ trackId, atFrame, durationFrames, shape, box, style }, { width, height }) {
+    apply({ trackId, atFrame, durationFrames, shape, box, style }, { width, height }, { notes }) {
       const plain = createShapeItem({
         trackId,
         from: atFrame,
@@ -76,9 +79,26 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
         canvasHeight: height,
       })
       const transform = { ...box, rotation: 0, opacity: 1, aspectRatioLocked: false }
-      addItem(patchItem(plain, { ...shapeStylePatch(plain, style), transform }))
+      const styled = patchItem(plain, { ...shapeStylePatch(plain, style), transform })
+      addItem(styled)
+      notes.push(...tellUnseen(styled, style))
     },
   },
+}
+
+/** What was set and shows only with another setting. */
+function tellUnseen(shape: ShapeItem, style: RequestedShapeStyle): string[] {
+  const { label, strokeWidth = 0, strokeEnabled = true, fillType = 'solid' } = shape
+  const isGiven = (family: string) =>
+    Object.entries(style).some(([key, value]) => key.startsWith(family) && value !== false && value !== 0)
+  const name = quoteOutside(label)
+  return [
+    ...(isGiven('stroke') && strokeWidth === 0 ? [`${name} has no outline yet: its strokeWidth is 0`] : []),
+    ...(isGiven('stroke') && !strokeEnabled ? [`${name} shows no outline: strokeEnabled is false`] : []),
+    ...(isGiven('gradient') && fillType === 'solid'
+      ? [`${name} shows no gradient: its fillType is solid`]
+      : []),
+  ]
 }
 
 function shapeLayers(itemIds: readonly string[]): ShapeItem[] {

@@ -73,9 +73,11 @@ export function buildSceneComposition(
 /** Problems of the expressions of a scene that is not placed yet, those of nested compositions first. */
 export function validateSceneExpressions(
   scene: ScriptScene,
-  state: TimelineRecords = readState(),
+  /** The layers whose place the scene takes. */
+  replacedIds: ReadonlySet<string>,
 ): SceneExpressionIssue[] {
-  return checkExpressions(scene, state, sceneCompositionIndex(scene, state))
+  const state = readState()
+  return checkExpressions(scene, state, replacedIds, sceneCompositionIndex(scene, state))
 }
 
 /** With the ids of rebuilt items only these are written, and what a person owns on them stays. */
@@ -213,22 +215,31 @@ function placedState(scene: ScriptScene, canvas: Canvas): TimelineRecords {
 
 function checkExpressions(
   scene: ScriptScene,
-  state: TimelineRecords,
+  { items, keyframes }: TimelineRecords,
+  replacedIds: ReadonlySet<string>,
   compositions: ReturnType<typeof compositionIndex>,
 ): SceneExpressionIssue[] {
   const nested = scene.compositions.flatMap(({ compositionId, scene: inner }) =>
-    checkExpressions(inner, stateOfComposition(compositionId), compositions),
+    checkExpressions(inner, stateOfComposition(compositionId), replacedIds, compositions),
   )
   if (scene.expressions.length === 0) return nested
-  const layers = scene.layers.map(({ item }) => item)
-  const keyframes = sceneKeyframes(scene)
+  const others = items.filter(({ id }) => !replacedIds.has(id))
+  const { layers, entries } = sceneEvaluationParts(scene, { items: others, keyframes })
   const own = scene.expressions.flatMap(({ itemId, property, source }): SceneExpressionIssue[] => {
-    const item = [...layers, ...state.items].find(({ id }) => id === itemId)
+    const item = layers.find(({ id }) => id === itemId)
     const subject = `The expression on ${property} of ${quoteOutside(item?.label || itemId)}`
     const refusal = item && drivenPropertyRefusal(item, property)
     if (refusal) return [{ pointer: '/animations', message: `${subject}: ${refusal}` }]
     const exists = (id: string) => layers.some((layer) => layer.id === id)
-    const problem = checkExpression({ itemId, property, source, keyframes, exists, layers, compositions })
+    const problem = checkExpression({
+      itemId,
+      property,
+      source,
+      keyframes: entries,
+      exists,
+      layers,
+      compositions,
+    })
     if (!problem) return []
     return [
       {

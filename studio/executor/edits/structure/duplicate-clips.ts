@@ -9,7 +9,7 @@ import { duplicateItems } from '@/editing/clips/move'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { ToolPlan } from '../../records'
-import { trackName } from '../edit-targets'
+import { otherLayersOfGroups, trackName } from '../edit-targets'
 import { type BlockPosition, checkBlockDestinations, resolveAssemblyBlock } from './block-guards'
 
 export async function duplicateClips({ callId, args }: ToolCall<'duplicate_clips'>): Promise<ToolPlan> {
@@ -51,7 +51,11 @@ function prepareDuplicate({ itemIds, atFrame, trackMap }: ToolArgs<'duplicate_cl
   copiedTransitionIds: string[]
   atFrame: number
 } {
-  const { expanded: items } = resolveAssemblyBlock(itemIds)
+  const { expanded: items } = resolveAssemblyBlock([
+    ...itemIds,
+    // A copied group without its layers would show nothing.
+    ...otherLayersOfGroups(itemIds).map(({ id }) => id),
+  ])
   const start = Math.min(...items.map(({ from }) => from))
   const blockTracks = new Set(items.map(({ trackId }) => trackId))
   const targetOf = new Map(

@@ -52,6 +52,16 @@ it('copies a block with its linked sound to other tracks', async () => {
   expect(item(copies[0]!.itemId)?.linkedGroupId).toBe(item(copies[1]!.itemId)?.linkedGroupId)
 })
 
+it('copies a group with its layers', async () => {
+  const box = { type: 'controller', controllerKind: 'group' } as object
+  const held = { type: 'shape', transformParent: { parentItemId: 'box' } } as object
+  ItemsStore.getState()._addItems([makeClip('box', 'V4', 0, 50, box), makeClip('held', 'V5', 0, 50, held)])
+  const copied = await call('duplicate_clips', { itemIds: ['box'], atFrame: 1000 })
+  const { copies } = copied.data as { copies: { itemId: string }[] }
+  expect(copies).toHaveLength(2)
+  expect(item(copies[1]!.itemId)?.transformParent?.parentItemId).toBe(copies[0]!.itemId)
+})
+
 it('copies keys and inner transitions with the block', async () => {
   TransitionsStore.getState().setTransitions([makeCrossfade('a', 'b')])
   KeyframesStore.getState()._addKeyframe('a', 'opacity', 5, 0.5)
