@@ -49,6 +49,16 @@ describe('word times', () => {
       ],
     ],
     [
+      'a blank parts a word',
+      { type: 'word-text', wordId: 'b', text: 'b d' },
+      [
+        [1, 2],
+        [2, 2.5],
+        [2.5, 3],
+        [3, 4],
+      ],
+    ],
+    [
       'two words share a boundary',
       { type: 'word-boundary', wordId: 'a', seconds: 1.5 },
       [
@@ -96,7 +106,8 @@ describe('word times', () => {
       'nobody believed That it would!',
       { nobody: [1, 1.5], That: [2.1, 2.4], it: [2.4, 2.6], would: [2.6, 3] },
     ],
-    ['Nobody trusted in that it would.', { Nobody: [1, 1.5], trusted: [1.5, 1.967], in: [1.967, 2.1] }],
+    ['Nobody trusted in that it would.', { Nobody: [1, 1.5], trusted: [1.5, 1.938], in: [1.938, 2.063] }],
+    ['Nobody be lieved that it would.', { Nobody: [1, 1.5], be: [1.5, 1.625], lieved: [1.625, 2] }],
     ['Nobody believed in that it would.', { believed: [1.5, 2], in: [2, 2.1], that: [2.1, 2.4] }],
     [
       'Nobody believed that a pump would.',

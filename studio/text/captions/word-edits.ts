@@ -1,4 +1,5 @@
 import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
+import { clampUnit } from '@/base/clamp'
 import { firstOf, lastOf } from '@/base/known-entries'
 import { shortTextHash } from '@/base/text-hash'
 import type { CaptionCue, CaptionWord } from '@/document/records'
@@ -31,8 +32,7 @@ export function applyCaptionWordEdit(cue: CaptionCue, edit: CaptionWordEdit): Ca
     case 'word-boundary':
       return one(moveBoundary(cue, words, at, edit.seconds))
     case 'word-text':
-      if (edit.text === word.text) return null
-      return [withWords(cue, words.with(at, { ...word, text: edit.text }))]
+      return one(retypeWord(cue, words, at, edit.text))
     case 'insert-word': {
       const { startSeconds, endSeconds } = edit.pause ?? cue
       const idOf = () => freeWordId(`${cue.id}:insert:${word.id}`, words)
@@ -158,10 +158,18 @@ function replaceWords(
   const [before, after] = [words[from - 1], words[to]]
   const pauseStart = Math.max(before?.endSeconds ?? 0, cue.startSeconds)
   const pauseEnd = Math.min(after?.startSeconds ?? Number.POSITIVE_INFINITY, cue.endSeconds)
-  // A word that was not heard was said between those beside it.
-  const hasLost = texts.length > replaced.length
-  let start = hasLost && before ? pauseStart : (replaced[0]?.startSeconds ?? pauseStart)
-  let end = Math.max(start, hasLost && after ? pauseEnd : (replaced.at(-1)?.endSeconds ?? pauseEnd))
+  const heardStart = replaced[0]?.startSeconds ?? pauseStart
+  const heardEnd = replaced.at(-1)?.endSeconds ?? pauseEnd
+  const lengths = texts.map(spokenLength)
+  const total = lengths.reduce((sum, length) => sum + length, 0)
+  const heardTotal = replaced.reduce((sum, { text }) => sum + spokenLength(text), 0)
+  // Two words that were heard as one take its time; what more there is was said in the pauses beside.
+  const isMore = replaced.length > 0 && texts.length > replaced.length
+  const missing = isMore ? (heardEnd - heardStart) * (total / heardTotal - 1) : 0
+  const [roomBefore, roomAfter] = [before ? heardStart - pauseStart : 0, after ? pauseEnd - heardEnd : 0]
+  const share = clampUnit(missing / (roomBefore + roomAfter || 1))
+  let start = heardStart - share * roomBefore
+  let end = Math.max(start, heardEnd + share * roomAfter)
   if (end - start < MIN_WORD_SECONDS && before) {
     start = Math.max(middleOf(before), end - MIN_WORD_SECONDS)
     beside[from - 1] = { ...before, endSeconds: Math.min(before.endSeconds, start) }
@@ -169,8 +177,6 @@ function replaceWords(
     end = Math.min(middleOf(after), start + MIN_WORD_SECONDS)
     beside[to] = { ...after, startSeconds: Math.max(after.startSeconds, end) }
   }
-  const lengths = texts.map((text) => Math.max(1, [...text].length))
-  const total = lengths.reduce((sum, length) => sum + length, 0)
   let passed = 0
   const written = texts.map((text, at): CaptionWord => {
     const startSeconds = start + ((end - start) * passed) / total
@@ -192,12 +198,34 @@ function replaceWords(
   return beside.toSpliced(from, replaced.length, ...written)
 }
 
+/** In letters. A digit is said with as many as "seven" has. */
+function spokenLength(text: string): number {
+  return Math.max(1, [...plainWord(text).replace(/\p{N}/gu, 'seven')].length)
+}
+
 function middleOf({ startSeconds, endSeconds }: CaptionWord): number {
   return (startSeconds + endSeconds) / 2
 }
 
 function withText(word: CaptionWord, text: string): CaptionWord {
   return word.text === text ? word : { ...word, text }
+}
+
+/** A blank typed into a word parts it, so that each half can be cut. */
+function retypeWord(cue: CaptionCue, words: readonly CaptionWord[], at: number, text: string) {
+  const word = words[at]!
+  if (text === word.text) return null
+  const parts = wordsByBlanks(text)
+  if (parts.length <= wordsByBlanks(word.text).length) {
+    return withWords(cue, words.with(at, { ...word, text }))
+  }
+  const idOf = (place: number) =>
+    place === 0 ? word.id : freeWordId(`${cue.id}:insert:${word.id}:${place}`, words)
+  return withWords(cue, replaceWords(cue, at, at + 1, parts, idOf))
+}
+
+function wordsByBlanks(text: string): string[] {
+  return text.split(/\s+/).filter(Boolean)
 }
 
 function retimeWord(

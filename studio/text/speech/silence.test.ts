@@ -148,6 +148,16 @@ describe('silence in clips', () => {
     },
   )
 
+  it('reaches to the start of a clip where the word before was cut out but for a trace', async () => {
+    fillTimeline({ items: [makeClip('rest', 'V1', 0, 90, { sourceStart: 58, sourceEnd: 148 })] })
+    const words = async () => [
+      { text: 'cut', start: 1.2, end: 2 },
+      { text: 'next', start: 4, end: 5 },
+    ]
+    const found = await analyzeSilenceForItems(['rest'], { paddingMs: 100 }, { words })
+    expect(found.rangesByMediaId.media).toEqual([{ start: 58 / 30, end: 3.9 }])
+  })
+
   it('ends when it is stopped', async () => {
     const stop = new AbortController()
     const running = analyzeSilenceForItems(['one'], {}, { signal: stop.signal, words: async () => [] })

@@ -174,10 +174,16 @@ function wordGaps(
 ): SourceRange[] {
   const minSeconds = minSilenceMs / 1000 - ROUNDING_SECONDS
   const bounds = { from: span.start, to: span.end }
+  // Of a word that was cut out a trace may be left: kept with some silence beside it, that would flash by.
+  const spoken = words.filter((word) => {
+    const middle = (word.start + word.end) / 2
+    return middle >= span.start && middle < span.end
+  })
+  const [first, last] = [spoken[0], spoken.at(-1)]
   return findQuietPauses(words, levelOf, minSeconds, speechLevel, bounds)
-    .map(({ start, end, where }) => ({
-      start: where === 'before' ? start : start + paddingStartMs / 1000,
-      end: where === 'after' ? end : end - paddingEndMs / 1000,
+    .map(({ start, end }) => ({
+      start: first && first.start < start ? start + paddingStartMs / 1000 : span.start,
+      end: last && last.end > end ? end - paddingEndMs / 1000 : span.end,
     }))
     .filter(({ start, end }) => end > start)
 }

@@ -242,15 +242,21 @@ describe('markers', () => {
   })
 })
 
-test('a crowded lane is painted, and its clips can be picked all the same', async () => {
+test('a crowded lane is painted, and its clips can be picked and have their menu all the same', async () => {
   const clips = Array.from({ length: 300 }, (_, at) => makeClip(`clip ${at}`, 'V1', at * 10, at * 10 + 9))
   fillTimeline({ items: clips })
   TimelineZoomStore.getState().setLevel(0.1)
   const drawn = () => lane('V1').querySelectorAll('[data-item-id]').length
   await expect.poll(drawn).toBe(0)
   expect(lane('V1').querySelector('canvas')).not.toBeNull()
-  await userEvent.click(lane('V1'), { position: { x: (1205 * 10) / 30, y: 30 } })
+  const position = { x: (1205 * 10) / 30, y: 30 }
+  await userEvent.click(lane('V1'), { position })
   expect(SelectionStore.getState().selectedItemIds).toEqual(['clip 120'])
+
+  SelectionStore.getState().selectItems(clips.map(({ id }) => id))
+  await userEvent.click(lane('V1'), { position, button: 'right' })
+  await userEvent.click(page.getByRole('menuitem', { name: /^Delete(?! and)/ }))
+  await expect.poll(() => ItemsStore.getState().items).toEqual([])
 })
 
 test('clips are copied, pasted at the playhead and duplicated by key', async () => {

@@ -129,7 +129,7 @@ describe('the words', () => {
     expect(lines()[0]).toBe('We film big at dusk')
   })
 
-  test('take the sound that they are said in, also once their line was corrected', async () => {
+  test('take the sound that they are said in with any key that deletes words, also once their line was corrected', async () => {
     await userEvent.click(page.getByRole('button', { name: 'Caption settings for We film at dusk' }), {
       force: true,
     })
@@ -137,7 +137,7 @@ describe('the words', () => {
     await userEvent.fill(page.getByRole('textbox', { name: 'Caption phrase text' }), 'We film dusk')
     await userEvent.keyboard('{Control>}{Enter}{/Control}')
     await userEvent.click(word('dusk'))
-    await userEvent.keyboard('{Delete}')
+    await userEvent.keyboard('{Control>}{Backspace}{/Control}')
     expect(spansOnTrack('V1')).toEqual([
       [0, 90],
       [90, 270],
@@ -162,6 +162,17 @@ describe('the words', () => {
       ['just at dusk', true],
       ['Then we cut', false],
     ])
+  })
+
+  test('go once their line is emptied, and the next key does not mean the selected clips', async () => {
+    await userEvent.click(page.getByRole('button', { name: 'Caption settings for Then we cut' }), {
+      force: true,
+    })
+    await userEvent.click(page.getByRole('button', { name: 'Edit caption text' }))
+    await userEvent.clear(page.getByRole('textbox', { name: 'Caption phrase text' }))
+    await userEvent.keyboard('{Control>}{Enter}{/Control}')
+    expect(lines()).toEqual(['We film at dusk'])
+    expect(document.activeElement).toBe(document.querySelector('.quobrix-caption-list'))
   })
 
   test('are found line by line, from the last match on to the first', async () => {

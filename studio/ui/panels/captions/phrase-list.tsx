@@ -1,5 +1,5 @@
 import { Merge } from 'lucide'
-import { type HTMLAttributes, type KeyboardEvent, memo, useMemo, useRef } from 'react'
+import { type HTMLAttributes, type KeyboardEvent, memo, useEffect, useMemo, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import { createIcon } from '@/ui/kit/icon'
 import { useSeen } from '@/ui/kit/near-view'
@@ -28,12 +28,14 @@ export function PhraseList({ phrases, fps }: { phrases: readonly CaptionPhrase[]
     })
   }, [blocks])
   const spanHandlers = useWordSpans(phrases)
+  const focusHandlers = useKeptFocus()
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the words inside are the controls.
     <div
       className="quobrix-caption-list"
       tabIndex={-1}
       {...spanHandlers}
+      {...focusHandlers}
       onKeyDown={(event) => handleWordKey(event, phrases)}
     >
       <WordCutBar phrases={phrases} />
@@ -42,6 +44,24 @@ export function PhraseList({ phrases, fps }: { phrases: readonly CaptionPhrase[]
       ))}
     </div>
   )
+}
+
+/** The list takes the focus of what has gone, or the next key would mean the selected clips. */
+function useKeptFocus(): Pick<HTMLAttributes<HTMLElement>, 'onFocus' | 'onBlur'> {
+  const list = useRef<HTMLElement>(null)
+  // What is typed in goes once this changes, the rest with the lines.
+  useStore(CaptionSelectionStore, ({ typing }) => typing)
+  useEffect(() => {
+    if (document.activeElement === document.body) list.current?.focus({ preventScroll: true })
+  })
+  return {
+    onFocus({ currentTarget }) {
+      list.current = currentTarget
+    },
+    onBlur() {
+      list.current = null
+    },
+  }
 }
 
 /** Selects the words that are dragged over, or those up to a press with Shift. */
@@ -149,7 +169,9 @@ function handleWordKey(event: KeyboardEvent<HTMLElement>, phrases: readonly Capt
   const isDeletion = key === 'Backspace' || key === 'Delete'
   // The words may just have gone: pressed once more, the key must not take the selected clip.
   if (!word && isDeletion) event.stopPropagation()
-  if (!word || event.ctrlKey || event.metaKey || event.altKey) return
+  if (!word) return
+  // With Control or Alt the keys of a text delete words as well.
+  if (!isDeletion && (event.ctrlKey || event.metaKey || event.altKey)) return
   const { select, span } = CaptionSelectionStore.getState()
   const next = neighbourOf(wordNodes(node), node, key)
   if (next) {
@@ -157,7 +179,6 @@ function handleWordKey(event: KeyboardEvent<HTMLElement>, phrases: readonly Capt
     if (event.shiftKey) extendSelection(phrases, wordOfNode(next) ?? word)
     else next.click()
   } else if (isDeletion) {
-    event.currentTarget.focus()
     deleteWords(phrases, span?.keys ?? new Set([wordKey(word)]))
   } else if (span) return
   else if (key === 'Enter' && event.shiftKey) splitAfter(word)

@@ -172,7 +172,8 @@ function LineField({ phrase, onDone }: { phrase: CaptionPhrase; onDone(): void }
     onDone()
   }
   const save = () => {
-    commitLineText(phrase, draft)
+    if (draft.trim() === '') commitPhraseEdit(phrase, { type: 'delete-cue' })
+    else commitLineText(phrase, draft)
     onDone()
   }
   const handleKey = (event: KeyboardEvent) => {

@@ -32,10 +32,7 @@ export function WordCutBar({ phrases }: { phrases: readonly CaptionPhrase[] }) {
           variant="secondary"
           size="xs"
           data-tooltip={translate('transcript.deleteHint')}
-          onClick={({ currentTarget }) => {
-            currentTarget.closest<HTMLElement>('.quobrix-caption-list')?.focus()
-            cutOut(cuts)
-          }}
+          onClick={() => cutOut(cuts)}
         >
           <CutIcon size={12} />
           {translate('transcript.deleteSelection')}

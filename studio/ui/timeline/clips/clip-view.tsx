@@ -1,7 +1,7 @@
 import './clip-cursors.css'
 import './clip-view.css'
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
-import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useRef, useState } from 'react'
 import { clampUnit } from '@/base/clamp'
 import type { TextKey } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -43,19 +43,27 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   const syncOffset = draggedOffset === undefined ? restingOffset : draggedOffset
   const [isHovered, setIsHovered] = useState(false)
   const [menu, setMenu] = useState<ClipMenuRequest | null>(null)
+  const hasMenu = useRef(false)
 
   const noteHover = (next: boolean) => {
     setIsHovered(next)
-    onHoverChange(id, next)
+    // A crowded lane would paint the clip that is left, and its menu would go as the pointer reaches it.
+    if (!hasMenu.current) onHoverChange(id, next)
   }
   const openMenu = async (event: MouseEvent<HTMLElement>) => {
     event.preventDefault()
     event.stopPropagation()
     if (trackLocked) return
+    hasMenu.current = true
     const request = requestClipMenu(event, item)
     // What the new selection shows elsewhere and the menu would hold the page too long in one go.
     await yieldToBrowserEventLoop()
     setMenu(request)
+  }
+  const closeMenu = () => {
+    hasMenu.current = false
+    setMenu(null)
+    onHoverChange(id, isHovered)
   }
   const takeKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Enter' && event.target === event.currentTarget) event.currentTarget.click()
@@ -116,7 +124,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
         )}
         {ownEdit && <EditOverlay edit={ownEdit} item={item} shown={shown} />}
       </div>
-      {menu && <ClipContextMenu request={menu} onClose={() => setMenu(null)} />}
+      {menu && <ClipContextMenu request={menu} onClose={closeMenu} />}
     </>
   )
 })

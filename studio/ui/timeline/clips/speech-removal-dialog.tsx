@@ -39,6 +39,8 @@ interface Candidate extends SourceRange {
 type Findings =
   { candidates: Candidate[] } | { failure: 'failed' | 'noModel' | 'noTranscript' | 'notEnglish' }
 
+type Marked = ReturnType<typeof showRemovalOverlays>
+
 const OVERLAY_ID = 'speech-removal'
 const NONE: readonly Candidate[] = []
 const SHORTEST_PAUSES_MS = [300, 500, 1000, 2000]
@@ -63,7 +65,7 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
   const candidates = findings && 'candidates' in findings ? findings.candidates : NONE
   const chosen = useMemo(() => candidates.filter((candidate) => !left.has(candidate)), [candidates, left])
   const isDone = removedCount !== null
-  useOverlays(request, isDone ? NONE : chosen)
+  const marked = useOverlays(request, findings && !isDone ? chosen : null)
 
   const remove = async () => {
     setIsRemoving(true)
@@ -95,7 +97,7 @@ function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalReque
           description={
             isDone
               ? translateText('timeline.speechRemoval.removed', { count: removedCount })
-              : describeFindings(kind, findings, chosen)
+              : describeFindings(kind, findings, marked)
           }
         />
         {!findings && kind === 'silence' && (
@@ -281,21 +283,31 @@ async function findFillers(itemIds: string[], preset: string, signal: AbortSigna
   return { candidates: listCandidates(found) }
 }
 
-function useOverlays({ kind, itemIds }: SpeechRemovalRequest, chosen: readonly Candidate[]): void {
+/** Answers how many places are marked: clips of one recording may play the same ones. */
+function useOverlays(
+  { kind, itemIds }: SpeechRemovalRequest,
+  chosen: readonly Candidate[] | null,
+): Marked | null {
+  const [marked, setMarked] = useState<Marked | null>(null)
   useEffect(() => {
+    if (!chosen) return
     const noun = translate(`timeline.speechRemoval.${kind === 'silence' ? 'silence' : 'filler'}`)
     const mark = (ranges: Record<string, SourceRange[]>) =>
       // With the clips, when these have been cut.
-      void drawLater(() => showRemovalOverlays(itemIds, ranges, OVERLAY_ID, noun, 'danger'))
-    mark(rangesByMedia(chosen))
-    return () => mark({})
+      drawLater(() => showRemovalOverlays(itemIds, ranges, OVERLAY_ID, noun, 'danger'))
+    setMarked(mark(rangesByMedia(chosen)))
+    return () => {
+      mark({})
+      setMarked(null)
+    }
   }, [kind, itemIds, chosen])
+  return marked
 }
 
 function describeFindings(
   kind: SpeechRemovalRequest['kind'],
   findings: Findings | null,
-  chosen: readonly Candidate[],
+  marked: Marked | null,
 ): string {
   const textOf = (name: TextIn<'timeline.speechRemoval'>, values?: object) =>
     translate(`timeline.speechRemoval.${name}`, { ...values })
@@ -305,8 +317,9 @@ function describeFindings(
     return failure === 'noModel' ? translate('media.transcribe.modelUnavailable') : textOf(failure)
   }
   if (findings.candidates.length === 0) return textOf('nothing')
-  const total = chosen.reduce((sum, { start, end }) => sum + end - start, 0)
-  return textOf(`${kind}Found`, { count: chosen.length, seconds: formatDecimals(total, 1) })
+  if (!marked) return textOf('searching')
+  const { rangeCount, totalSeconds } = marked
+  return textOf(`${kind}Found`, { count: rangeCount, seconds: formatDecimals(totalSeconds, 1) })
 }
 
 function listCandidates(rangesByMediaId: Record<string, Omit<Candidate, 'mediaId'>[]>): Candidate[] {

@@ -119,6 +119,12 @@ test('silence is marked on the clip, then cut out with the captions in step', as
   expect(captions().cues.map(({ text }) => text)).toEqual(['Good morning'])
 })
 
+test('a pause that two clips play counts twice', async () => {
+  ItemsStore.getState()._addItems([makeClip('again', 'V1', 360, 660, { sourceStart: 0, sourceEnd: 300 })])
+  SpeechRemovalStore.getState().open({ kind: 'silence', itemIds: ['shot', 'again'] })
+  await expect.element(page.getByText('2 pauses, 11.5 s in all, are marked on the clips.')).toBeVisible()
+})
+
 test('a silent clip offers nothing for speech', async () => {
   const isSilentMedia = vi.spyOn(documentPorts, 'isSilentMedia').mockImplementation((id) => id === 'other')
   onTestFinished(() => isSilentMedia.mockRestore())
