@@ -92,4 +92,6 @@ it('tells the person what is asked, in paths of the project', () => {
   expect(describeProviderOperation({ kind: 'memory' }, cwd, []).summary).toBe(
     'Allow this agent memory operation?',
   )
+  const long = { kind: 'read', path: 'notes'.repeat(100) }
+  expect(describeProviderOperation(long, cwd, []).summary).toMatch(/^Read (notes)+\?$/)
 })

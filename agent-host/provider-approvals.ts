@@ -80,16 +80,13 @@ export function describeProviderOperation(
   const details = [intention, fullCommandText, fileName, path, url, toolName].flatMap((text) =>
     text ? [relativeText(text, cwd).slice(0, 4000)] : [],
   )
-  if (operation.requestSandboxBypass) {
-    details.push(ACCESS_TEXTS.outside)
-  }
+  if (operation.requestSandboxBypass) details.push(ACCESS_TEXTS.outside)
   if (details.length === 0) details.push(ACCESS_TEXTS.needed)
   const subject = relativeText(fileName ?? path ?? url ?? toolName ?? '', cwd)
   const question = QUESTIONS.find((known) => known === kind)
   const other = kind === 'shell' ? ACCESS_TEXTS.command : askForAccess('other', kind)
-  const summary = question ? askForAccess(question, subject) : other
   return {
-    summary: summary.slice(0, 160),
+    summary: question ? askForAccess(question, subject) : other,
     details,
     ...(kind === 'shell' && fullCommandText && describeCommand(fullCommandText, cwd, cwd, safe)),
     ...(operation.requestSandboxBypass && { required: true }),
@@ -115,7 +112,7 @@ export function describeCommand(
     command: relativeText(command, projectFolder).slice(0, 4000),
     ...((destructive || isRoutine) && { risk: destructive ? 'destructive' : 'routine' }),
     ...(programs.length > 0 && { programs: programs.map((program) => program.slice(0, 60)) }),
-    ...(reason && { reason: reason.slice(0, 160) }),
+    ...(reason && { reason }),
   }
 }
 

@@ -1,6 +1,6 @@
 import { accessSync, constants, existsSync, statSync } from 'node:fs'
 import { basename, dirname, resolve } from 'node:path'
-import type { Danger } from '@/base/run-texts'
+import { DANGERS, type Danger } from '@/base/run-texts'
 import { isInside } from './folders'
 import { gitDanger } from './git-command'
 import { reachesEditor } from './plain-command'
@@ -40,32 +40,30 @@ const LISTS = ['for', 'case', 'select']
 const SYSTEM_FOLDERS = ['/bin', '/usr/bin', '/usr/local/bin', '/opt/homebrew/bin', '/sbin', '/usr/sbin']
 
 const DANGEROUS_PROGRAMS = new Map<string, Danger>([
-  ['sudo', 'Runs with administrator rights'],
-  ['doas', 'Runs with administrator rights'],
-  ['su', 'Runs as another user'],
-  ['dd', 'Overwrites files or disks'],
-  ['mkfs', 'Erases a disk'],
-  ['diskutil', 'Changes disks'],
-  ['kill', 'Stops other programs'],
-  ['pkill', 'Stops other programs'],
-  ['killall', 'Stops other programs'],
-  ['shutdown', 'Turns the computer off'],
-  ['reboot', 'Restarts the computer'],
-  ['crontab', 'Changes what the computer runs by itself'],
-  ['launchctl', 'Changes what the computer runs by itself'],
-  ['systemctl', 'Changes what the computer runs by itself'],
-  ['osascript', 'Controls other apps'],
+  ['sudo', DANGERS.administrator],
+  ['doas', DANGERS.administrator],
+  ['su', DANGERS.otherUser],
+  ['dd', DANGERS.disks],
+  ['mkfs', DANGERS.erasedDisk],
+  ['diskutil', DANGERS.changedDisks],
+  ['kill', DANGERS.programs],
+  ['pkill', DANGERS.programs],
+  ['killall', DANGERS.programs],
+  ['shutdown', DANGERS.shutdown],
+  ['reboot', DANGERS.restart],
+  ['crontab', DANGERS.startup],
+  ['launchctl', DANGERS.startup],
+  ['systemctl', DANGERS.startup],
+  ['osascript', DANGERS.apps],
 ])
 
-const DELETES = 'Deletes files'
-const OVERWRITES = 'Overwrites files outside its own folder'
-const DOWNLOADED = 'Runs code downloaded from the internet'
-const PERMISSIONS = 'Changes who may use files'
-const UNREAD = 'Could not read this command safely'
-const COMPUTED = 'Runs commands that are only known as it runs'
-const COMPUTED_PROGRAM = 'Runs a program that is only known as it runs'
-const CODE = 'Runs code that may delete files or start programs'
-const GUESSES: readonly Danger[] = [DOWNLOADED, UNREAD, COMPUTED, COMPUTED_PROGRAM, CODE]
+const GUESSES: readonly Danger[] = [
+  DANGERS.downloaded,
+  DANGERS.unread,
+  DANGERS.computed,
+  DANGERS.computedProgram,
+  DANGERS.code,
+]
 const HARMLESS_TARGETS = /^\/dev\/(null|stdin|stdout|stderr|tty)$/
 
 /** How `chmod` is told what to change. */
@@ -129,7 +127,7 @@ export function readShellCommand(
   for (const nested of split.nested) {
     const inner = readNested(reading, nested, nestedFolder)
     const isDownloaded = runsText && DOWNLOADERS.includes(inner.programs[0] ?? '')
-    if (isDownloaded && !reading.isContained) reading.reason = DOWNLOADED
+    if (isDownloaded && !reading.isContained) reading.reason = DANGERS.downloaded
   }
   const { programs, reason } = reading
   return {
@@ -146,7 +144,7 @@ function note(reading: Reading, reason: Danger | undefined): void {
 
 function judgeUnread(command: string, isContained = false): ShellJudgement {
   const destructive = !isContained && RISKY_WORDS.test(command)
-  return { destructive, programs: [], ...(destructive && { reason: UNREAD }) }
+  return { destructive, programs: [], ...(destructive && { reason: DANGERS.unread }) }
 }
 
 function readNested(reading: Reading, command: string, cwd: string | undefined): ShellJudgement {
@@ -166,7 +164,7 @@ function readSegment(reading: Reading, segment: ShellSegment, before: ShellSegme
   // In a pipe or beside others, a change of folder is not for this segment.
   const isElsewhere = isAfterChange && !['&&', ';', '\n'].includes(joinedBy)
   if (isElsewhere || (joinedBy !== '&&' && reading.isFolderUnsure)) reading.cwd = undefined
-  if (!areSafe(reading, redirects)) note(reading, OVERWRITES)
+  if (!areSafe(reading, redirects)) note(reading, DANGERS.overwrites)
   readProgram(reading, words, segment, before)
   // In a pipe it changed the folder for itself alone, and after "||" perhaps not at all.
   if (reading.cwd !== folder && joinedBy.startsWith('|')) reading.cwd = undefined
@@ -192,7 +190,7 @@ function readProgram(
   const call: ProgramCall = { program, words, files, segment, before }
   const rule = isWrapper(program) ? dangerOfWrapped : RULES.get(program.replace(/[\d.]+$/, ''))
   const danger = first.isComputed
-    ? COMPUTED_PROGRAM
+    ? DANGERS.computedProgram
     : (DANGEROUS_PROGRAMS.get(program.replace(/^mkfs\..*/, 'mkfs')) ?? rule?.(reading, call))
   note(reading, danger)
 }
@@ -230,32 +228,32 @@ const RULES = new Map<string, Rule>([
   ['popd', leaveFolder],
   ...[...SHELLS, 'eval'].map((program): [string, Rule] => [program, dangerOfText]),
   ...Object.keys(INLINE_CODE).map((program): [string, Rule] => [program, dangerOfCode]),
-  ...DELETERS.map((program): [string, Rule] => [program, needsSafe(DELETES)]),
+  ...DELETERS.map((program): [string, Rule] => [program, needsSafe(DANGERS.deletes)]),
   ...DOWNLOADERS.map((program): [string, Rule] => [program, dangerOfDownload]),
   ['find', dangerOfFind],
   ['git', dangerOfGit],
   ['ffmpeg', dangerOfConversion],
   ['quobrix', needOfEngine],
-  ['mv', needsSafe('Moves files outside its own folder')],
-  ['cp', needsSafe(OVERWRITES, last)],
-  ['install', needsSafe(OVERWRITES, last)],
-  ['rsync', needsSafe(OVERWRITES, last)],
-  ['tee', needsSafe(OVERWRITES)],
-  ['truncate', needsSafe(OVERWRITES)],
-  ['chmod', needsSafe(PERMISSIONS, (files) => files.filter(({ text }) => !MODE.test(text)))],
-  ['chown', needsSafe(PERMISSIONS, afterFirst)],
+  ['mv', needsSafe(DANGERS.moves)],
+  ['cp', needsSafe(DANGERS.overwrites, last)],
+  ['install', needsSafe(DANGERS.overwrites, last)],
+  ['rsync', needsSafe(DANGERS.overwrites, last)],
+  ['tee', needsSafe(DANGERS.overwrites)],
+  ['truncate', needsSafe(DANGERS.overwrites)],
+  ['chmod', needsSafe(DANGERS.permissions, (files) => files.filter(({ text }) => !MODE.test(text)))],
+  ['chown', needsSafe(DANGERS.permissions, afterFirst)],
   [
     'sed',
     (reading, call) => {
       const isInPlace = call.words.some(({ text }) => /^(-[a-zA-Z]*i|--in-place)/.test(text))
-      return isInPlace ? needsSafe(OVERWRITES, afterFirst)(reading, call) : undefined
+      return isInPlace ? needsSafe(DANGERS.overwrites, afterFirst)(reading, call) : undefined
     },
   ],
 ])
 
 function dangerOfWrapped(reading: Reading, { program, words, segment, before }: ProgramCall) {
   const inner = wrappedCommand(program, words)
-  if (!inner) return words.some(({ text }) => DELETERS.includes(basename(text))) ? DELETES : undefined
+  if (!inner) return words.some(({ text }) => DELETERS.includes(basename(text))) ? DANGERS.deletes : undefined
   const [first, ...others] = inner
   if (!first) return undefined
   // What xargs reads takes any place in the command.
@@ -268,16 +266,16 @@ function dangerOfWrapped(reading: Reading, { program, words, segment, before }: 
 /** A shell that is handed its commands as text. */
 function dangerOfText(reading: Reading, { program, words, segment, before }: ProgramCall) {
   const isPiped = segment.joinedBy.startsWith('|') && segment.joinedBy !== '||'
-  if (isPiped && DOWNLOADERS.includes(basename(before?.words[0]?.text ?? ''))) return DOWNLOADED
+  if (isPiped && DOWNLOADERS.includes(basename(before?.words[0]?.text ?? ''))) return DANGERS.downloaded
   const text = program === 'eval' ? joined(words) : (flagValue(words, 'c') ?? segment.heredoc)
   const command = text?.text
   if (command !== undefined) readNested(reading, command, reading.cwd)
-  return text?.isComputed || (command === undefined && isPiped) ? COMPUTED : undefined
+  return text?.isComputed || (command === undefined && isPiped) ? DANGERS.computed : undefined
 }
 
 function dangerOfCode(_: Reading, { program, words, segment }: ProgramCall) {
   const code = flagValue(words, INLINE_CODE[program.replace(/[\d.]+$/, '')]!) ?? segment.heredoc
-  return code && RISKY_CODE.test(code.text) ? CODE : undefined
+  return code && RISKY_CODE.test(code.text) ? DANGERS.code : undefined
 }
 
 function dangerOfGit(reading: Reading, { words }: ProgramCall) {
@@ -292,7 +290,7 @@ function dangerOfDownload(reading: Reading, { program, words }: ProgramCall) {
     const value = output.exec(text)?.[1]
     return value ? [{ text: value, isComputed }] : value === '' ? (words[at + 1] ?? []) : []
   })
-  return areSafe(reading, written) ? undefined : OVERWRITES
+  return areSafe(reading, written) ? undefined : DANGERS.overwrites
 }
 
 /** It replaces what it writes only when it is told to. */
@@ -302,12 +300,12 @@ function dangerOfConversion(reading: Reading, { words }: ProgramCall) {
     const path = pathOf(reading, reading.cwd, word)
     return words[at - 1]?.text !== '-i' && (path === undefined || existsSync(path))
   })
-  return areSafe(reading, written) ? undefined : OVERWRITES
+  return areSafe(reading, written) ? undefined : DANGERS.overwrites
 }
 
 /** The engine's browser can't start within a sandbox. */
 function needOfEngine({ isContained }: Reading, { words }: ProgramCall) {
-  return isContained && !reachesEditor(words.map(({ text }) => text)) ? 'Starts the engine' : undefined
+  return isContained && !reachesEditor(words.map(({ text }) => text)) ? DANGERS.engine : undefined
 }
 
 function dangerOfFind(reading: Reading, { words: given, segment, before }: ProgramCall) {
@@ -317,7 +315,7 @@ function dangerOfFind(reading: Reading, { words: given, segment, before }: Progr
   const followsLinks = tests.some(({ text }) => text === '-L' || text === '-follow')
   const searched = roots.length > 0 ? roots : [HERE]
   const found = followsLinks ? [{ ...HERE, isComputed: true }] : searched
-  if (tests.some(({ text }) => text === '-delete') && !areSafe(reading, found)) return DELETES
+  if (tests.some(({ text }) => text === '-delete') && !areSafe(reading, found)) return DANGERS.deletes
   for (const [at, { text }] of tests.entries()) {
     if (!/^-(exec|execdir|ok|okdir)$/.test(text)) continue
     const rest = tests.slice(at + 1)

@@ -1,4 +1,4 @@
-import type { Danger } from '@/base/run-texts'
+import { DANGERS, type Danger } from '@/base/run-texts'
 import type { ShellWord } from './tokens'
 
 const GLOBAL_WITH_VALUE = ['-c', '--git-dir', '--work-tree', '--namespace', '--exec-path', '--config-env']
@@ -38,10 +38,10 @@ export function gitDanger(
   if (subcommand === 'push') {
     const rewrites =
       includesAny(rest, REWRITES_REMOTE) || rest.some((word) => /^([+:]|--force-with-lease=)/.test(word))
-    return rewrites ? 'Rewrites history on a remote' : undefined
+    return rewrites ? DANGERS.remote : undefined
   }
   const discards = Object.hasOwn(DISCARDING, subcommand) && DISCARDING[subcommand]!(rest)
-  return discards && !isSafe(place) ? 'Discards work in a git project' : undefined
+  return discards && !isSafe(place) ? DANGERS.discards : undefined
 }
 
 function hasLetter(word: string, letter: string): boolean {

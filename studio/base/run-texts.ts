@@ -110,6 +110,9 @@ export const DANGERS = {
   discards: 'Discards work in a git project',
 } as const
 
+/** A card has room for 160 characters, and `accessLine` knows a question only with its end. */
+const LONGEST_SUBJECT = 120
+
 export type Danger = (typeof DANGERS)[keyof typeof DANGERS]
 
 export type StepTitle = keyof typeof STEP_TITLES
@@ -121,8 +124,8 @@ export function runText<const Name extends keyof typeof RUN_TEXTS>(
   return textReason(`agentPanel.said.${name}`, RUN_TEXTS[name], values)
 }
 
-export function askForAccess(to: keyof typeof ACCESS_TEXTS, subject = ''): string {
-  return fillPlaceholders(ACCESS_TEXTS[to], { subject })
+export function askForAccess(to: keyof typeof ACCESS_TEXTS, subject: string): string {
+  return fillPlaceholders(ACCESS_TEXTS[to], { subject: subject.slice(0, LONGEST_SUBJECT) })
 }
 
 /** A line of a request for access: its tool takes sentences alone, and some are in the agent's own words. */

@@ -4,7 +4,7 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { type AgentAttention, agentHostEventSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { ACCESS_TEXTS, accessLine } from '@/base/run-texts'
+import { ACCESS_TEXTS } from '@/base/run-texts'
 import { errorText, newReason, reasonOf, TextError, toldText } from '@/base/text-error'
 import { installTranslator } from '@/base/translate'
 import { keepEntry } from '@/conversation/history/saved-conversations'
@@ -179,9 +179,8 @@ test.each<[string, Partial<ToolEntry>, ReturnType<typeof approvalLines>]>([
     'a file',
     {
       call: callOf('request_agent_access', { summary: 'Read notes.txt?' }),
-      ...accessLine('Read notes.txt?'),
       approvalKind: 'agent',
-      details: ['notes.txt', ACCESS_TEXTS.needed].map(accessLine),
+      details: ['notes.txt', ACCESS_TEXTS.needed],
     },
     {
       title: 'Schritt des Agenten prüfen',

@@ -88,7 +88,7 @@ async function answerElicitation(run: Asking, id: RequestId, params: unknown): P
   const { mode, serverName, message, requestedSchema } = elicitationSchema.parse(params)
   const isYesOrNo = mode === 'form' && Object.keys(requestedSchema?.properties ?? {}).length === 0
   const prompt: OperationPrompt = {
-    summary: askForAccess('step', serverName).slice(0, 160),
+    summary: askForAccess('step', serverName),
     details: [message?.slice(0, 4000) || `${serverName} asks for your approval.`],
     required: true,
   }

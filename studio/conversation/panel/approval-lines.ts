@@ -1,3 +1,5 @@
+import { firstOf } from '@/base/known-entries'
+import { accessLine } from '@/base/run-texts'
 import { toldText } from '@/base/text-error'
 import { interfaceLanguage } from '@/base/translate'
 import { operationLines } from '@/executor/core/call-titles'
@@ -6,16 +8,17 @@ import type { ToolEntry } from '../records'
 
 /** What waits for the person's yes, in their language. */
 export function approvalLines(entry: ToolEntry): { title: string; summary: string; details: string[] } {
-  const { call, summary: message, key, values, details = [] } = entry
+  const { call, summary, details = [] } = entry
   const title = toldText({ message: entry.title, key: entry.titleKey })
-  if (interfaceLanguage() === 'en') return { title, summary: message, details: details.map(englishLine) }
+  const sentences = details.map(englishLine)
+  if (entry.approvalKind === 'agent') {
+    const say = (sentence: string) => toldText(accessLine(sentence))
+    return { title, summary: say(summary), details: sentences.map(say) }
+  }
+  if (interfaceLanguage() === 'en') return { title, summary, details: sentences }
   const facts = details.flatMap((line) => (typeof line === 'string' ? [] : toldText(line)))
   const lines = [...new Set([...operationLines(call), ...facts])]
-  if (entry.approvalKind === 'agent') {
-    return { title, summary: toldText({ message, key, values }), details: lines }
-  }
-  const [only, ...more] = lines
-  return more.length === 0
-    ? { title, summary: only ?? '', details: [] }
+  return lines.length === 1
+    ? { title, summary: firstOf(lines), details: [] }
     : { title, summary: '', details: lines }
 }

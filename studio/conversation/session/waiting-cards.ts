@@ -3,7 +3,7 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
-import { accessLine, runText } from '@/base/run-texts'
+import { runText } from '@/base/run-texts'
 import { checkQuestionAnswers } from '@/executor/core/questions'
 import type { ApprovalRequest } from '@/executor/records'
 import { setCardDraft } from '../drafts'
@@ -164,8 +164,7 @@ export class WaitingCards {
       ...(isReview && approvesItself(request, 'auto-edit', this.store.getState()) && { autoCovers: true }),
     }
     if (approval.command !== undefined) adviseSandbox(this.store.getState())
-    const { key, values }: Partial<Reason> = kind === 'agent' ? accessLine(summary) : {}
-    this.patch(call, { status: 'approval', summary, key, values, details, approvalKind: kind, approval })
+    this.patch(call, { status: 'approval', summary, details, approvalKind: kind, approval })
     this.store.setState({
       phase: 'approval',
       status: APPROVAL_STATUS[kind],

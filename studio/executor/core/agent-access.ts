@@ -1,5 +1,4 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
-import { accessLine } from '@/base/run-texts'
 import type { ToolPlan } from '../records'
 
 /** Shows the person an operation of the agent's own runtime; the plan changes nothing. */
@@ -7,7 +6,7 @@ export async function reviewAgentAccess({ args }: ToolCall<'request_agent_access
   const { summary, details, required } = args
   return {
     summary,
-    details: details.map(accessLine),
+    details,
     approvalKind: 'agent',
     ...(required && { requiresExplicitApproval: true }),
     commit: () => ({ summary: 'The person approved this operation.' }),

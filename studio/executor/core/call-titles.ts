@@ -179,13 +179,14 @@ export function callTitle(call: Pick<CapabilityCall, 'tool' | 'args'>): Reason {
   const { title } = getCapabilityInfo(tool)
   const { summary } = args
   const told = typeof summary === 'string' ? summary.trim().replace(/\.$/, '') : ''
+  if (tool === 'request_agent_access') {
+    const { key, values } = accessLine(told)
+    // Steps keep no values with their titles.
+    return { message: told, key: values ? toolNameKey(tool) : key }
+  }
   // Commands fill in what they say of themselves.
   const isFilledIn =
     summary === title || COMMAND_ROWS.some((row) => row.tool === tool && row.summary === summary)
-  if (tool === 'request_agent_access') {
-    const { key, values } = accessLine(told)
-    return { message: told, key: values ? toolNameKey(tool) : key }
-  }
   if (told && !isFilledIn) return { message: told }
   const [operation, ...more] = operationsOf(args)
   return { message: told || title, key: more.length > 0 ? toolNameKey(tool) : nameKey(tool, operation) }

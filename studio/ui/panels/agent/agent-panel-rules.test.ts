@@ -1,9 +1,10 @@
 import type { ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { translate } from '@/base/translate'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { installTranslator, translate } from '@/base/translate'
 import type { StepCategory, StepLine } from '@/conversation/panel/step-lines'
 import type { ApprovalDetails, MessageEntry, RuntimeEntry, ToolEntry } from '@/conversation/records'
 import { createConversationStore } from '@/conversation/session/conversation-store'
+import { loadLocaleBundle, textOf } from '@/locales/load-locale'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { readAgentWords, readInlineWords } from './agent-words'
@@ -166,6 +167,20 @@ test.each<[string, ApprovalDetails, Partial<ToolEntry>, object]>([
   ],
 ])('the card of %s', (_, approval, fields, expected) => {
   expect(approvalCardModel(tool({ ...fields, approval }), translate)).toMatchObject(expected)
+})
+
+test('the card of a command asks once, also in German', async () => {
+  await Promise.all(['en', 'de'].map(loadLocaleBundle))
+  const speak = (language: string) =>
+    installTranslator({
+      translate: (key) => textOf(language, key),
+      language: () => language,
+      onChange: () => () => {},
+    })
+  speak('de')
+  onTestFinished(() => speak('en'))
+  const asked = tool({ approvalKind: 'agent', summary: 'Run this command?', approval: { command: 'rm a' } })
+  expect(approvalCardModel(asked, translate)).toMatchObject({ title: 'Befehl ausführen', summary: '' })
 })
 
 test('words that begin a message keep what is half written', () => {

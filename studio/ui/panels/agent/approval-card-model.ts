@@ -30,7 +30,7 @@ export function approvalCardModel(entry: ToolEntry, translate: Translate): Appro
   const { command = null, programs = [], risk, reason } = approval
   const text = (key: TextIn<'agentPanel.approval'>) => translate(`agentPanel.approval.${key}`)
   const isDestructive = risk === 'destructive'
-  const told = command === null ? line.trim() : commandSummary(line)
+  const told = command === null ? line.trim() : commandSummary(entry.summary, line)
   const summary = told.replace(/\.$/, '') === title ? '' : told
   return {
     title: command === null ? title : text('commandTitle'),
@@ -45,9 +45,12 @@ export function approvalCardModel(entry: ToolEntry, translate: Translate): Appro
   }
 }
 
-function commandSummary(summary: string): string {
-  const told = summary.trim().replace(RUN_PREFIX, '')
-  return ONLY_RUN.test(told) ? '' : told
+function commandSummary(english: string, line: string): string {
+  return ONLY_RUN.test(withoutRun(english)) ? '' : withoutRun(line)
+}
+
+function withoutRun(summary: string): string {
+  return summary.trim().replace(RUN_PREFIX, '')
 }
 
 function approveLabel(
