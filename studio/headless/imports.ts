@@ -15,7 +15,6 @@ import {
   rollbackStagedMedia,
   stageLocalMedia,
 } from './lib/lifecycle-store'
-
 import { withScratchFolder } from './lib/scratch-folder'
 import { type MediaUrlOf, projectFontFile } from './lib/workspace'
 import { projectToEdit, required, requiredWorkspace } from './project-edits'

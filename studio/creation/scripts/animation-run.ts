@@ -20,6 +20,8 @@ export interface AnimationRun extends SceneMotion {
   boxes: ReadonlyMap<string, Rect>
   nodeById: ReadonlyMap<string, PlanNode>
   newItemId(node: string): string
+  /** Of a node, or of a layer that was there before. */
+  layerIdOf(name: string): string
   issues: PlanIssue[]
   /** By key, the call that made it. */
   origins: Map<SceneKey, KeyOrigin>

@@ -142,12 +142,14 @@ it('turns a group with all that lies flat in it', async () => {
 })
 
 it('finds layers that were there before by the short ids that reads print', async () => {
-  const { edits, expressions } = await compile(`
+  const { edits, expressions, behaviours } = await compile(`
     edit('c0ffee', { opacity: 0.5 })
     const dot = ellipse({ id: 'dot' })
+    anim.behaviour(dot, { type: 'look-at', targetProperty: 'rotation', sourceItemId: 'c0ffee' })
     anim.expression(dot, 'x', 'prop("c0ffee", "x") + prop("dot", "y")')`)
   expect(edits).toMatchObject([{ itemId: 'c0ffee00-1111' }])
   expect(expressions).toMatchObject([{ source: 'prop("c0ffee00-1111", "x") + prop("dot", "y")' }])
+  expect(behaviours).toMatchObject([{ behaviour: { sourceItemId: 'c0ffee00-1111' } }])
 })
 
 it('gives a behaviour all that it leaves out, and refuses what none has', async () => {

@@ -106,11 +106,12 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
     itemIdFor,
   )
   const nodeById = new Map(plan.nodes.map((node) => [node.id, node]))
-  const scene = { canvas, layers, compositions, boxes, nodeById, newItemId: itemIdFor }
+  const layerIdOf = (name: string) => itemIds[name] ?? context.layerIdOf(name)
+  const scene = { canvas, layers, compositions, boxes, nodeById, newItemId: itemIdFor, layerIdOf }
   const { issues: callIssues, ...motion } = runAnimationCalls(plan.animations, scene)
   if (callIssues.length > 0) return refuse(callIssues)
   turnGroupsWhole(layers)
-  const { expressions, issues } = collectScriptExpressions(plan, itemIds, context)
+  const { expressions, issues } = collectScriptExpressions(plan, itemIds, layerIdOf)
   const beats = joinBeats(plan, { layers, compositions }, canvas.fps)
   if (issues.length + beats.issues.length > 0) return refuse([...issues, ...beats.issues])
   return {
@@ -191,7 +192,7 @@ function sized(node: PlanNode, context: SceneContext): PlanNode {
 function collectScriptExpressions(
   { animations }: Pick<ScenePlan, 'animations'>,
   itemIds: Readonly<Record<string, string>>,
-  { layerIdOf }: Pick<CompileContext, 'layerIdOf'>,
+  layerIdOf: (name: string) => string,
 ): { expressions: SceneExpression[]; issues: PlanIssue[] } {
   const expressions: SceneExpression[] = []
   const issues: PlanIssue[] = []
@@ -200,7 +201,7 @@ function collectScriptExpressions(
     if (call.recipe !== 'expression') continue
     const { node, property, source, enabled = true } = call
     const pointer = `/animations/${at}`
-    const itemId = Object.hasOwn(itemIds, node) ? itemIds[node] : undefined
+    const itemId = itemIds[node]
     if (driven.has(`${node} ${property}`)) {
       const message = `“${node}” has two expressions on ${property}; a property takes one.`
       issues.push({ pointer, message })
@@ -208,8 +209,7 @@ function collectScriptExpressions(
       const message = `“${node}” draws no layer for an expression to drive.`
       issues.push({ pointer: `${pointer}/node`, message })
     } else {
-      const mapId = (id: string) => (Object.hasOwn(itemIds, id) ? itemIds[id]! : layerIdOf(id))
-      expressions.push({ itemId, property, source: rewriteExpressionReferences(source, mapId), enabled })
+      expressions.push({ itemId, property, source: rewriteExpressionReferences(source, layerIdOf), enabled })
     }
     driven.add(`${node} ${property}`)
   }

@@ -290,20 +290,18 @@ export function countNumber(run: AnimationRun, call: CallOf<'count'>): void {
   addMove(run, item, 'counterValue', window, [from, call.to], easing)
 }
 
-export function addBehaviour(run: AnimationRun, { node, behaviour }: CallOf<'behaviour'>): void {
-  const layer = ownLayer(run, node)
-  if (!layer) refuseCall(`anim.behaviour has no layer named “${node}”.`)
-  const { item } = layer
-  const { type, targetProperty, amplitude, sourceItemId, pathItemId } = behaviour
+export function addBehaviour(run: AnimationRun, call: CallOf<'behaviour'>): void {
+  const { item } = layerOf(run, call)
+  const { type, targetProperty, amplitude, sourceItemId, pathItemId } = call.behaviour
   const id = [item.id, type, run.behaviours.length + 1].join('-')
-  const idOf = (name: unknown) => ownLayer(run, String(name))?.item.id ?? name
   const made = {
     ...createBehaviour(type as LayerBehaviour['type'], id, [targetProperty], []),
+    // A recipe that is run again moves as it did.
     ...(type === 'wiggle' && { seed: 0 }),
-    ...behaviour,
+    ...call.behaviour,
     ...(Array.isArray(amplitude) && { amplitude: { x: amplitude[0], y: amplitude[1] } }),
-    ...(sourceItemId !== undefined && { sourceItemId: idOf(sourceItemId) }),
-    ...(pathItemId !== undefined && { pathItemId: idOf(pathItemId) }),
+    ...(typeof sourceItemId === 'string' && { sourceItemId: run.layerIdOf(sourceItemId) }),
+    ...(typeof pathItemId === 'string' && { pathItemId: run.layerIdOf(pathItemId) }),
   } as LayerBehaviour
   const { error } = behaviourSchema.safeParse(made)
   const [fault] = tellSchemaIssues(error?.issues ?? [], { schema: behaviourSchema, input: made })

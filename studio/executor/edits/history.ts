@@ -67,9 +67,7 @@ export async function planHistoryStep(call: CapabilityCall): Promise<ToolPlan> {
       fact(
         'step',
         `One ${origin === 'agent' ? 'assistant batch' : 'editor action'} in the current timeline.`,
-        {
-          name: label,
-        },
+        { name: label },
       ),
       'Newer edits are never skipped. Changes during review cancel this request.',
       'Files and completed service charges stay unchanged.',

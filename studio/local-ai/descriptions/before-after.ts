@@ -20,7 +20,6 @@ export interface VerdictAnswer {
 /** Takes how much of the model is there, 0 to 1. */
 type OnLoading = (share: number) => void
 
-/** Compares two pictures. */
 export const COMPARING_MODEL = { modelKey: 'gemma-4-e4b', modelLabel: 'Gemma' }
 
 const EDIT_QUESTION =

@@ -15,6 +15,8 @@ export type SceneCutWork = SourceRange & { film: Blob | string; method: SceneMet
 
 export type SceneCutAnswer = { type: 'progress'; percent: number } | { type: 'complete'; cuts: SceneCut[] }
 
+type Film = Pick<MediaMetadata, 'id' | 'mimeType' | 'duration'>
+
 interface SceneSearch {
   method: SceneMethod
   signal: AbortSignal
@@ -40,7 +42,7 @@ const inTurn = createTurns()
 
 /** The shot changes in a part of a film, from a look at every frame. */
 export async function findSceneCuts(
-  media: Pick<MediaMetadata, 'id' | 'mimeType' | 'duration'>,
+  media: Film,
   range: SourceRange,
   { method, signal, onProgress = () => {} }: SceneSearch,
 ): Promise<SceneCut[]> {
@@ -63,7 +65,7 @@ export async function findSceneCuts(
 
 /** Leaves out those across which a model sees one shot go on. */
 async function checkCuts(
-  { id, mimeType, duration }: Pick<MediaMetadata, 'id' | 'mimeType' | 'duration'>,
+  { id, mimeType, duration }: Film,
   found: readonly SceneCut[],
   signal: AbortSignal,
   tell: (step: 1 | 2, share: number) => void,

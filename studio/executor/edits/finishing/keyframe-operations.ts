@@ -80,12 +80,12 @@ export const KEYFRAME_OPERATIONS: FamiliesOf<FinishingOperation> = {
   },
 }
 
-/** Answers the id of the key that now holds the request. */
 function hasExpression(itemId: string, property: string): boolean {
   const { expressions = [] } = KeyframesStore.getState().getKeyframesForItem(itemId) ?? {}
   return expressions.some(({ targetProperty, enabled }) => enabled && targetProperty === property)
 }
 
+/** Answers the id of the key that now holds the request. */
 function writeKey(itemId: string, property: string, values: LaneValues, request: RequestedKey): string {
   const keyframeId = namedKeyId(laneKeys(itemId, property), request)
   const { frame, value, color, vectorValue, velocity, roving } = request

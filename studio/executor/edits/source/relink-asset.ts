@@ -33,9 +33,7 @@ export async function relinkAsset(
       fact(
         'file',
         'Only the file selected in the picker is read. It must be byte-identical to the original.',
-        {
-          name: media.fileName,
-        },
+        { name: media.fileName },
       ),
       'Clips, captions and edits that use the asset stay as they are. No upload, paid work or undo entry.',
     ],

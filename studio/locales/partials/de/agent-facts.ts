@@ -18,7 +18,7 @@ export default {
     sound: 'Gesendet wird nur der Ton, etwa {{seconds}} s.',
     step: 'Schritt: {{name}}',
     text: 'Gesendet wird: {{text}}',
-    touched: 'Betroffene Clips, die schon da sind: {{amount}}',
+    touched: 'Vorhandene Clips, die sich ändern: {{amount}}',
     wordsOut: 'Fällt weg: „{{words}}“',
     wordsStay: 'Bleibt: „{{words}}“',
   },

@@ -165,7 +165,7 @@ export default {
       code: 'Führt Code aus, der Dateien löschen oder Programme starten kann',
       engine: 'Startet die Engine',
       remote: 'Schreibt den Verlauf auf einem Server um',
-      discards: 'Verwirft Arbeit in einem Git-Projekt',
+      discards: 'Verwirft Änderungen in einem Git-Projekt',
     },
     stepTitles: {
       thought: 'Nachgedacht',

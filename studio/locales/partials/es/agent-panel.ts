@@ -162,9 +162,9 @@ export default {
       computed: 'Ejecuta comandos que solo se conocen al ejecutarse',
       computedProgram: 'Ejecuta un programa que solo se conoce al ejecutarse',
       code: 'Ejecuta código que puede eliminar archivos o iniciar programas',
-      engine: 'Inicia el motor',
+      engine: 'Inicia el motor de Quobrix',
       remote: 'Reescribe el historial de un repositorio remoto',
-      discards: 'Descarta trabajo de un proyecto de Git',
+      discards: 'Descarta cambios de un proyecto de Git',
     },
     stepTitles: {
       thought: 'Reflexión',

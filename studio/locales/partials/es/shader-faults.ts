@@ -7,7 +7,7 @@ export default {
     shader_disabled: 'El shader está desactivado.',
     shader_forbidden_construct: 'Esto no se permite en los shaders.',
     shader_invalid_character: 'Este carácter no se permite.',
-    shader_lint_sin_hash: 'Este tipo de azar cambia con cada tarjeta gráfica.',
+    shader_lint_sin_hash: 'Este tipo de azar da un resultado distinto en cada tarjeta gráfica.',
     shader_missing_entry: 'Falta el punto de entrada o no es válido.',
     shader_nondeterministic: 'El resultado cambiaría cada vez.',
     shader_pass_invalid: 'Las pasadas no son válidas.',

@@ -145,7 +145,7 @@ export default {
     },
     dangers: {
       administrator: 'S’exécute avec les droits d’administrateur',
-      otherUser: 'S’exécute sous un autre utilisateur',
+      otherUser: 'S’exécute sous un autre compte utilisateur',
       disks: 'Écrase des fichiers ou des disques',
       erasedDisk: 'Efface un disque',
       changedDisks: 'Modifie des disques',
@@ -163,9 +163,9 @@ export default {
       computed: 'Exécute des commandes connues seulement à l’exécution',
       computedProgram: 'Exécute un programme connu seulement à l’exécution',
       code: 'Exécute du code qui peut supprimer des fichiers ou lancer des programmes',
-      engine: 'Démarre le moteur',
+      engine: 'Démarre le moteur de Quobrix',
       remote: 'Réécrit l’historique d’un dépôt distant',
-      discards: 'Abandonne du travail dans un projet Git',
+      discards: 'Abandonne des modifications dans un projet Git',
     },
     stepTitles: {
       thought: 'Réflexion',

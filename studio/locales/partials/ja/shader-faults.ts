@@ -10,7 +10,7 @@ export default {
     shader_lint_sin_hash: 'この乱数の作り方はグラフィックカードによって結果が変わります。',
     shader_missing_entry: 'エントリーポイントがないか、正しくありません。',
     shader_nondeterministic: '実行するたびに結果が変わります。',
-    shader_pass_invalid: 'パスの指定が正しくありません。',
+    shader_pass_invalid: 'レンダーパスの指定が正しくありません。',
     shader_quarantined: 'このグラフィックカードではシェーダーを停止しました。',
     shader_reserved_name: 'この名前は予約されています。',
     shader_too_complex: 'シェーダーが複雑すぎます。',

@@ -135,11 +135,11 @@ export default {
       step: '{{subject}}의 단계를 허용할까요?',
       changes: '이 파일 변경을 허용할까요?',
       changesIn: '{{subject}} 안의 파일 변경을 허용할까요?',
-      moreAccess: '이 작업에 더 많은 접근을 허용할까요?',
+      moreAccess: '이 작업에 더 많은 접근 권한을 허용할까요?',
       outside:
         '에이전트가 샌드박스 밖에서 실행하려고 합니다. 이 프로젝트 밖의 파일이나 네트워크에 접근할 수 있습니다.',
       needed: '제공업체가 이 작업에 승인을 요구합니다.',
-      beyond: '에이전트가 샌드박스를 넘는 접근을 요청했습니다.',
+      beyond: '에이전트가 샌드박스 범위를 벗어나는 접근을 요청했습니다.',
     },
     dangers: {
       administrator: '관리자 권한으로 실행',
@@ -163,7 +163,7 @@ export default {
       code: '파일을 삭제하거나 프로그램을 시작할 수 있는 코드를 실행',
       engine: '엔진을 시작',
       remote: '원격 저장소의 기록을 다시 씀',
-      discards: 'Git 프로젝트의 작업을 버림',
+      discards: 'Git 프로젝트의 변경 내용을 버림',
     },
     stepTitles: {
       thought: '생각함',

@@ -10,7 +10,7 @@ export default {
     shader_lint_sin_hash: '이 난수 방식은 그래픽 카드마다 결과가 다릅니다.',
     shader_missing_entry: '진입점이 없거나 맞지 않습니다.',
     shader_nondeterministic: '실행할 때마다 결과가 달라집니다.',
-    shader_pass_invalid: '패스 설정이 올바르지 않습니다.',
+    shader_pass_invalid: '렌더 패스 설정이 올바르지 않습니다.',
     shader_quarantined: '이 그래픽 카드에서 셰이더를 중지했습니다.',
     shader_reserved_name: '예약된 이름입니다.',
     shader_too_complex: '셰이더가 너무 복잡합니다.',

@@ -143,7 +143,7 @@ export default {
       beyond: 'O agente pediu mais acesso do que o ambiente isolado permite.',
     },
     dangers: {
-      administrator: 'Executa com direitos de administrador',
+      administrator: 'Executa com permissões de administrador',
       otherUser: 'Executa como outro usuário',
       disks: 'Substitui arquivos ou discos',
       erasedDisk: 'Apaga um disco',
@@ -162,9 +162,9 @@ export default {
       computed: 'Executa comandos só conhecidos durante a execução',
       computedProgram: 'Executa um programa só conhecido durante a execução',
       code: 'Executa código que pode excluir arquivos ou iniciar programas',
-      engine: 'Inicia o mecanismo',
+      engine: 'Inicia o motor do Quobrix',
       remote: 'Reescreve o histórico em um repositório remoto',
-      discards: 'Descarta trabalho em um projeto Git',
+      discards: 'Descarta alterações em um projeto Git',
     },
     stepTitles: {
       thought: 'Reflexão',

@@ -8,7 +8,7 @@ export default {
     shader_forbidden_construct: 'Isto não é permitido em shaders.',
     shader_invalid_character: 'Este caractere não é permitido.',
     shader_lint_sin_hash: 'Este tipo de aleatoriedade muda em cada placa de vídeo.',
-    shader_missing_entry: 'O ponto de entrada está ausente ou não serve.',
+    shader_missing_entry: 'O ponto de entrada está ausente ou não é válido.',
     shader_nondeterministic: 'O resultado mudaria a cada vez.',
     shader_pass_invalid: 'As passagens não são válidas.',
     shader_quarantined: 'O shader foi interrompido nesta placa de vídeo.',

@@ -11,7 +11,7 @@ export default {
     name: 'Ad: {{name}}',
     onDevice: 'Bu cihazda yapılır. Hiçbir şey yüklenmez.',
     override: 'Elle yaptığınız değişikliklerin de üzerine yazar.',
-    pauses: 'Sessizlik: {{amount}} yer, toplam yaklaşık {{seconds}} sn',
+    pauses: 'Sessiz yerler: {{amount}}, toplam yaklaşık {{seconds}} sn',
     personal: 'Yüzler, metinler ve başka özel bilgiler görünebilir.',
     pick: 'Seçimi siz yaparsınız. Başka hiçbir şey okunmaz.',
     rule: 'Kural: {{text}}',

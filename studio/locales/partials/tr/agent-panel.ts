@@ -160,9 +160,9 @@ export default {
       computed: 'Ancak çalışırken belli olan komutları çalıştırır',
       computedProgram: 'Ancak çalışırken belli olan bir programı çalıştırır',
       code: 'Dosya silebilen veya program başlatabilen kod çalıştırır',
-      engine: 'Motoru başlatır',
+      engine: 'Quobrix motorunu başlatır',
       remote: 'Uzak depodaki geçmişi yeniden yazar',
-      discards: 'Bir Git projesindeki çalışmayı atar',
+      discards: 'Bir Git projesindeki değişiklikleri siler',
     },
     stepTitles: {
       thought: 'Düşündü',

@@ -160,7 +160,7 @@ export default {
       code: '会运行可能删除文件或启动程序的代码',
       engine: '会启动引擎',
       remote: '会改写远程仓库的历史',
-      discards: '会丢弃 Git 项目中的工作',
+      discards: '会丢弃 Git 项目中的更改',
     },
     stepTitles: {
       thought: '思考',

@@ -10,7 +10,7 @@ export default {
     shader_lint_sin_hash: '这种随机方式在不同显卡上结果不同。',
     shader_missing_entry: '缺少入口函数或入口函数不符合要求。',
     shader_nondeterministic: '每次运行的结果都会不同。',
-    shader_pass_invalid: '渲染通道设置有误。',
+    shader_pass_invalid: '通道设置有误。',
     shader_quarantined: '着色器已在此显卡上停止。',
     shader_reserved_name: '此名称已被保留。',
     shader_too_complex: '着色器过于复杂。',

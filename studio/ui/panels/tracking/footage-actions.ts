@@ -14,6 +14,7 @@ import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { MotionTrack, TimelineItem } from '@/document/records'
 import { splitItemMulti } from '@/editing/clips/split'
+import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import type { ReframeClipRequest } from '@/executor/core/ports'
 import { keyCursorZoom, keyReframing } from '@/executor/tracking/framing-commands'
 import { measureCameraPath, steadyPatch, USUAL_STEADINESS } from '@/executor/tracking/steady-clip'
@@ -90,6 +91,11 @@ export function reframeOnCanvas(clipId: string, subject: ReframeClipRequest['sub
     },
     apply: (framing) => keyReframing(clipId, framing),
   })
+}
+
+/** What is found in its film then has one place on the timeline. */
+export function playsFilmForwards({ id, type, mediaId, isReversed }: TimelineItem): boolean {
+  return type === 'video' && mediaId !== undefined && !isReversed && !hasTimeRemapKeys(id)
 }
 
 /** For a screen recording. */

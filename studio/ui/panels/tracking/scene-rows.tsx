@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import type { TimelineItem } from '@/document/records'
-import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { findComparingModel } from '@/local-ai/descriptions/before-after'
 import {
   DropdownMenuSeparator,
@@ -11,12 +10,12 @@ import {
 import { useTranslate } from '@/ui/kit/use-translate'
 import { fileSizeText } from '@/ui/panels/export/file-size'
 import { MenuRow } from '@/ui/timeline/menu-row'
-import { isLookingForScenes, splitAtSceneChanges } from './footage-actions'
+import { isLookingForScenes, playsFilmForwards, splitAtSceneChanges } from './footage-actions'
 
 /** Cuts a clip where its film shows another shot. */
 export function SceneRows({ item }: { item: TimelineItem }) {
   const translate = useTranslate()
-  if (item.type !== 'video' || !item.mediaId || item.isReversed || hasTimeRemapKeys(item.id)) return null
+  if (!playsFilmForwards(item)) return null
   return (
     <>
       {isLookingForScenes(item.id) ? (

@@ -11,7 +11,6 @@ import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
-import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { openCanvas } from '@/executor/tracking/timeline-shape'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
 import {
@@ -23,7 +22,7 @@ import {
 import { useTranslate } from '@/ui/kit/use-translate'
 import { goToFrame } from '@/ui/shell/editor/transport'
 import { MenuRow } from '@/ui/timeline/menu-row'
-import { reframeOnCanvas, trackOnClip, zoomOnClicks } from './footage-actions'
+import { playsFilmForwards, reframeOnCanvas, trackOnClip, zoomOnClicks } from './footage-actions'
 
 /** Of the aspect: below it nobody sees the difference. */
 const SAME_SHAPE = 0.02
@@ -150,7 +149,7 @@ function ReframeRows({ item }: { item: TimelineItem }) {
           </DropdownMenuSubContent>
         </DropdownMenuSub>
       )}
-      {type === 'video' && item.mediaId && !item.isReversed && !hasTimeRemapKeys(id) && (
+      {playsFilmForwards(item) && (
         <MenuRow label={translate('tracking.reframe.clicks')} onSelect={() => void zoomOnClicks(id)} />
       )}
     </>

@@ -1,8 +1,6 @@
 export default {
   hotkeys: {
     keys: {
-      home: 'Home',
-      end: 'End',
       space: 'Boşluk',
       tab: 'Sekme',
     },
