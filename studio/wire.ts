@@ -17,7 +17,7 @@ import { editingPorts } from '@/editing/ports'
 import { executorPorts } from '@/executor/core/ports'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { keepShaderQuarantine } from '@/gpu/shaders/stored-quarantine'
-import { visionJobState } from '@/local-ai/vision/vision-states'
+import { forgetVisionFailure, visionJobState } from '@/local-ai/vision/vision-states'
 import { exportPorts } from '@/media/export/ports'
 import { warmImportedAnimations } from '@/media/frames/animated-images'
 import { framePorts } from '@/media/frames/ports'
@@ -116,6 +116,7 @@ export function wireStudio(): void {
     zoomOnCursor: async (request) => (await import('@/local-ai/vision/cursor-zoom')).zoomOnCursor(request),
     findEyes: async (request) => (await import('@/local-ai/vision/tracks-eyes')).findEyes(request),
     visionJobState,
+    forgetVisionFailure,
     matteJobStatus: async (...job) => (await import('@/local-ai/vision/vision-jobs')).matteJobStatus(...job),
     objectMatteProblem: async () =>
       (await import('@/local-ai/models/available-models')).modelProblem('segmentation', 'SAM 2.1')?.message ??

@@ -9,14 +9,18 @@ export interface LocalModelFile {
   sha256?: string
 }
 
-/** A model that describes or finds footage, at one revision of its repository. */
-export interface LocalModelEntry {
-  id: LocalModelId
-  label: string
-  purpose: string
+/** A model at one revision of its repository. */
+export interface HubModel {
   repository: string
   revision: string
   files: readonly LocalModelFile[]
+}
+
+/** One that describes or finds footage. */
+export interface LocalModelEntry extends HubModel {
+  id: LocalModelId
+  label: string
+  purpose: string
 }
 
 /** How much of a model is on the device. */

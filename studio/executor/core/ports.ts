@@ -166,6 +166,8 @@ interface ExecutorPorts {
   awaitAppleVisionResult(job: VisionJob, signal: AbortSignal): Promise<VisionReading | null>
   /** Undefined until somebody asked for the work. */
   visionJobState(job: Pick<VisionJob, 'mediaId' | 'key'>): VisionJobState | undefined
+  /** Work that failed begins again. */
+  forgetVisionFailure(job: Pick<VisionJob, 'mediaId' | 'key'>): void
   /** The work starts if nobody asked for it yet. */
   matteJobStatus(matte: VisionJob, label: string, projectId: string): Promise<MatteJobStatus>
   /** Why objects can't be cut out in this build; null when they can. */
@@ -193,6 +195,7 @@ export const executorPorts: ExecutorPorts = {
   queryEmbeddings: missingPort('queryEmbeddings'),
   awaitAppleVisionResult: missingPort('awaitAppleVisionResult'),
   visionJobState: missingPort('visionJobState'),
+  forgetVisionFailure: missingPort('forgetVisionFailure'),
   matteJobStatus: missingPort('matteJobStatus'),
   objectMatteProblem: missingPort('objectMatteProblem'),
   segmentCandidates: missingPort('segmentCandidates'),

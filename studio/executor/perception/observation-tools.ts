@@ -28,6 +28,8 @@ const MOST_ASSETS = 256
 const MOST_MISSING_IDS = 20
 const TEXT_DIMENSION = 384
 const IMAGE_DIMENSION = 512
+const WORDS_ALONE =
+  'Only words were compared: the models that find footage by its meaning and look are not ready on this device.'
 
 /** What is known of one asset, page by page. */
 export async function readMediaObservations(
@@ -111,7 +113,9 @@ export async function searchMediaObservations(
           missingVisualAssetIds: unseen.slice(0, MOST_MISSING_IDS),
           missingTranscriptAssetIds: unheard.slice(0, MOST_MISSING_IDS),
         },
-        note: `${OBSERVATION_NOTE} Scores are ranking signals, not confidence.`,
+        note: `${OBSERVATION_NOTE} Scores are ranking signals, not confidence.${
+          mode === 'auto' && !vectors ? ` ${WORDS_ALONE}` : ''
+        }`,
       },
     }
   } finally {

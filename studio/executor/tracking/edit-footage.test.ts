@@ -19,6 +19,7 @@ const reframeClips = vi.fn<typeof executorPorts.reframeClips>(async ({ clips }) 
   shots: [],
   barred: 0,
 }))
+const forgetVisionFailure = vi.fn()
 
 beforeEach(() => {
   openEditor()
@@ -29,7 +30,12 @@ beforeEach(() => {
       makeClip('logo', 'V2', 0, 100, { type: 'image', transform: { ...transform, width: 200, height: 200 } }),
     ],
   })
-  Object.assign(executorPorts, { reframeClip, reframeClips, visionJobState: () => undefined })
+  Object.assign(executorPorts, {
+    reframeClip,
+    reframeClips,
+    forgetVisionFailure,
+    visionJobState: () => undefined,
+  })
 })
 
 const edit = (...operations: object[]) => startRun().call('edit_footage', { operations })
@@ -76,6 +82,7 @@ it('keeps depth settings, erases an object and tells how far both are', async ()
   await edit({ type: 'set_depth', itemId: 'film', mode: 'fog', focus: 0.3 })
   const changed = await edit({ type: 'set_depth', itemId: 'film', mode: 'fog', amount: 0.5 })
   expect(changed.summary).toBe('Gave film fog in #c8d2dc from 0.3 depth farther, up to 0.5.')
+  expect(forgetVisionFailure.mock.lastCall![0].job).toMatchObject({ op: 'depth' })
   await edit({ type: 'erase_object', itemId: 'film', box: [0.6, 0.7, 0.2, 0.1], atFrame: 15 })
   expect(item('film').subjectMatte).toEqual({
     kind: 'object',

@@ -4,14 +4,18 @@ import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { toThousandths } from '@/base/rounding'
 import { isFilmClip } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { segmentationJobFor } from '@/document/core/segmentation-job'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import type {
   DepthSettings,
   EyeContactRecord,
   FilmClip,
   SubjectMatte,
   TimelineItem,
+  VisionJob,
 } from '@/document/records'
-import { normalizeDepthSettings } from '@/document/values/depth'
+import { depthJobFor, normalizeDepthSettings } from '@/document/values/depth'
+import { fillKeyOf } from '@/storage/workspace/vision-format'
 import { findEditableClip, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid, requireVisionFramework } from '../core/errors'
 import {
@@ -156,6 +160,7 @@ async function workOut(
 /** Answers the receipt's sentence. */
 function applyOperation(operation: FootageOperation, findings: Findings): string {
   const { _updateItem } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
   if (operation.type === 'reframe_timeline') {
     return reshapeTimeline(operation.aspect, finished(findings.reshaped.get(operation)))
   }
@@ -178,6 +183,7 @@ function applyOperation(operation: FootageOperation, findings: Findings): string
     }
     case 'erase_object':
       _updateItem(id, { subjectMatte: erasedMatte(operation) })
+      retryVision(segmentationJobFor(filmClip(id), fps))
       return `The object of ${id} is taken out as soon as what lies behind it is worked out.`
     case 'remove': {
       const { subjectMatte } = filmClip(id)
@@ -188,12 +194,20 @@ function applyOperation(operation: FootageOperation, findings: Findings): string
     case 'set_depth': {
       const depth = depthOf(operation)
       _updateItem(id, { depth })
+      retryVision(depthJobFor(filmClip(id), fps))
       return `Gave ${id} ${describeDepth(depth)}.`
     }
     case 'remove_depth':
       _updateItem(id, { depth: undefined })
       return `Took the depth effect off ${id}.`
   }
+}
+
+/** Who asks again for what failed wants it tried again. */
+function retryVision(job: VisionJob | undefined): void {
+  if (!job) return
+  executorPorts.forgetVisionFailure(job)
+  executorPorts.forgetVisionFailure({ ...job, key: fillKeyOf(job.key) })
 }
 
 function subjectOf(operation: Operation<'reframe'>): ReframeClipRequest['subject'] {

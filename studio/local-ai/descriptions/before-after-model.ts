@@ -1,8 +1,10 @@
 import { context2D } from '@/base/canvas-pool'
-import { PUBLISHED_MODELS } from '../models/catalogue'
+import { hubModel, modelSize } from '../models/catalogue'
+import { downloadModel } from '../models/download-model'
 import { halfFloatBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
-import { loadTransformersLibrary } from '../speech/transformers-library'
+import { openVerifiedModels } from '../models/verified-cache'
+import { configureLocalModelLoading } from '../models/verified-loading'
 import { loadPictureChat, PLAIN_TEXT } from './picture-chat'
 
 /** Answers a question about two pictures. */
@@ -12,25 +14,24 @@ export type BeforeAfterModel = (before: Blob, after: Blob, question: string) => 
 const SOFT_TOKENS = 140
 const QUALITY = 0.85
 
+/** Who no longer waits ends the worker. */
+const NEVER = new AbortController().signal
+
 /** Comes from the hub with its first use, and stays in the browser. */
 export async function loadBeforeAfterModel(
   post: (report: ModelLoadReport) => void,
 ): Promise<BeforeAfterModel> {
-  const library = await loadTransformersLibrary()
+  const entry = hubModel('before-after')
+  const total = modelSize(entry)
+  await downloadModel(await openVerifiedModels(), entry, NEVER, ({ loaded: received, source }) =>
+    post({ type: 'model-download', received, total, fromCache: source === 'cache' }),
+  )
+  const { library, model, options } = await configureLocalModelLoading(entry)
   const device = halfFloatBackend()
-  const { repository, revision } = PUBLISHED_MODELS['before-after']
   const ask = await loadPictureChat(
     library,
-    repository,
-    {
-      revision,
-      device,
-      dtype: 'q4f16',
-      progress_callback(info) {
-        if (info.status !== 'progress_total') return
-        post({ type: 'model-download', received: info.loaded, total: info.total, fromCache: false })
-      },
-    },
+    model,
+    { ...options, device, dtype: 'q4f16' },
     {
       softTokens: SOFT_TOKENS,
       read: (processor, picture, prompt) => processor(prompt, picture, null, PLAIN_TEXT),

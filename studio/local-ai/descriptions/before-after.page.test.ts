@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { missingModelBytes } from '../models/available-models'
 import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
 import { tinyBeforeAfterModel } from '../models/tiny-search-models-fixture'
 import { joinSideBySide, loadBeforeAfterModel } from './before-after-model'
@@ -50,5 +49,4 @@ test('a model compares the two, and needs its hub once', async () => {
     expect(await compare(before, after, 'What has changed?')).toContain('subjects: [a red ball]')
     expect(hub).toHaveBeenCalledTimes(contents.size)
   }
-  expect(await missingModelBytes('before-after')).toBe(0)
 })

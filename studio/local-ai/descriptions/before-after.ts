@@ -1,8 +1,10 @@
 import { newReason, TextError } from '@/base/text-error'
-import { missingModelBytes, modelProblem } from '../models/available-models'
+import { modelProblem } from '../models/available-models'
+import { hubModel, modelSize } from '../models/catalogue'
 import { ModelWorker } from '../models/model-worker'
 import { askModel, type LoadedAnswer, type LoadRequest } from '../models/prepare-worker'
 import { hasHalfFloatShaders } from '../models/setup'
+import { modelStatus, openVerifiedModels } from '../models/verified-cache'
 
 export interface VerifyRequest {
   type: 'verify'
@@ -42,7 +44,10 @@ const worker = new ModelWorker<VerifyRequest | LoadRequest, VerdictAnswer | Load
 export async function findComparingModel(): Promise<{ name: string; missingBytes: number } | null> {
   const name = COMPARING_MODEL.modelLabel
   const isAble = modelProblem('before-after', name) === null && (await hasHalfFloatShaders())
-  return isAble ? { name, missingBytes: await missingModelBytes('before-after') } : null
+  if (!isAble) return null
+  const model = hubModel('before-after')
+  const { cachedBytes } = await modelStatus(await openVerifiedModels(), model)
+  return { name, missingBytes: modelSize(model) - cachedBytes }
 }
 
 /** What a model on this device makes of a frame before and after an edit. */

@@ -1,5 +1,5 @@
 import type { PretrainedModelOptions, Processor, RawImage, Tensor } from '@huggingface/transformers'
-import type { loadTransformersLibrary } from '../speech/transformers-library'
+import type { TransformersLibrary } from '../speech/transformers-library'
 
 /** Answers a question about a picture in its own words. */
 export type PictureChat = (picture: Blob, question: string) => Promise<string>
@@ -19,7 +19,7 @@ const LONGEST_ANSWER = 160
 
 /** The same picture and question always get the same answer. */
 export async function loadPictureChat(
-  library: Awaited<ReturnType<typeof loadTransformersLibrary>>,
+  library: TransformersLibrary,
   name: string,
   options: PretrainedModelOptions,
   { template, softTokens, read }: ChatSettings,

@@ -1,4 +1,4 @@
-import { PICTURE_WEIGHTS } from '../models/catalogue'
+import { LOCAL_MODEL_BY_ID, PICTURE_WEIGHTS } from '../models/catalogue'
 import { halfFloatBackend } from '../models/inference-runtime'
 import type { ModelLoadReport } from '../models/model-worker'
 import { configureLocalModelLoading, reportModelLoading } from '../models/verified-loading'
@@ -9,7 +9,7 @@ import { DESCRIPTION_PROMPT } from './scene-answer'
 export type PictureDescriber = (picture: Blob) => Promise<string>
 
 export async function loadSceneModel(post: (report: ModelLoadReport) => void): Promise<PictureDescriber> {
-  const { library, model, options, readText } = await configureLocalModelLoading('lfm')
+  const { library, model, options, readText } = await configureLocalModelLoading(LOCAL_MODEL_BY_ID.lfm)
   const { onProgress, finish } = reportModelLoading('lfm', post)
   const device = halfFloatBackend()
   const ask = await loadPictureChat(
@@ -19,7 +19,6 @@ export async function loadSceneModel(post: (report: ModelLoadReport) => void): P
       ...options,
       device,
       progress_callback: onProgress,
-      use_external_data_format: true,
       dtype: { vision_encoder: PICTURE_WEIGHTS, embed_tokens: 'fp16', decoder_model_merged: 'q4' },
     },
     // The library leaves a template in a file of its own unread.

@@ -1,4 +1,4 @@
-import type { LocalModelEntry, LocalModelFile, LocalModelId } from '../records'
+import type { HubModel, LocalModelEntry, LocalModelFile, LocalModelId } from '../records'
 import published from './published-models.json'
 
 export const MODEL_HUB_ORIGIN = (import.meta.env?.VITE_MODEL_HUB_ORIGIN || 'https://huggingface.co').replace(
@@ -43,13 +43,19 @@ export function hasModelDigests(id: PublishedModelId): boolean {
   return files.length > 0 && files.every(({ sha256 }) => sha256)
 }
 
-export function modelSize({ files }: LocalModelEntry): number {
+/** What is downloaded of a model. */
+export function hubModel(id: PublishedModelId): HubModel {
+  const { repository, revision } = PUBLISHED_MODELS[id]
+  return { repository, revision, files: downloadedFiles(id) }
+}
+
+export function modelSize({ files }: HubModel): number {
   return files.reduce((sum, { bytes }) => sum + bytes, 0)
 }
 
 /** Where the hub serves a file; it also keys the file on this device. */
 export function modelFileAddress(
-  { repository, revision }: Pick<LocalModelEntry, 'repository' | 'revision'>,
+  { repository, revision }: Pick<HubModel, 'repository' | 'revision'>,
   path: string,
 ): string {
   return `${MODEL_HUB_ORIGIN}/${repository}/resolve/${revision}/${path}`
@@ -72,8 +78,7 @@ export function publishedFile(address: string): Omit<LocalModelFile, 'path'> | n
 }
 
 function localModel(id: LocalModelId, label: string, purpose: string): LocalModelEntry {
-  const { repository, revision } = PUBLISHED_MODELS[id]
-  return { id, label, purpose, repository, revision, files: downloadedFiles(id) }
+  return { id, label, purpose, ...hubModel(id) }
 }
 
 function downloadedFiles(id: PublishedModelId): LocalModelFile[] {

@@ -1,18 +1,26 @@
 import { newReason, TextError } from '@/base/text-error'
-import type { LocalModelEntry, LocalModelFile } from '../records'
-import { modelFileAddress } from './catalogue'
+import type { HubModel, LocalModelFile } from '../records'
+import { modelFileAddress, modelSize } from './catalogue'
 import type { ModelDownloadProgress } from './download-messages'
 import { checkModelFile, connectionFailure, fetchFromHub } from './fetch-model-file'
-import { isVerified, verifiedHeaders } from './verified-cache'
+import { hasRoomFor } from './free-space'
+import { isVerified, modelStatus, verifiedHeaders } from './verified-cache'
+
+type DownloadProgress = Omit<ModelDownloadProgress, 'id'>
+
+const REPORT_EVERY_MS = 100
 
 /** Files that passed their check before are kept, so a later try goes on where this one stopped. */
 export async function downloadModel(
   cache: Cache,
-  model: LocalModelEntry,
+  model: HubModel,
   signal: AbortSignal,
-  report: (progress: ModelDownloadProgress) => void,
+  onProgress: (progress: DownloadProgress) => void,
 ): Promise<void> {
-  const { id } = model
+  const size = modelSize(model)
+  const { cachedBytes } = await modelStatus(cache, model)
+  if (!(await hasRoomFor(size - cachedBytes))) throw new TextError(newReason('errors.modelSpace'))
+  const report = throttledReport(size, onProgress)
   let done = 0
   for (const file of model.files) {
     signal.throwIfAborted()
@@ -20,12 +28,12 @@ export async function downloadModel(
     const stored = await cache.match(address)
     if (isVerified(stored, file)) {
       done += file.bytes
-      report({ id, loaded: done, file: file.path, source: 'cache' })
+      report({ loaded: done, file: file.path, source: 'cache' })
       continue
     }
-    const store = (response: Response, source: ModelDownloadProgress['source']) =>
+    const store = (response: Response, source: DownloadProgress['source']) =>
       storeModelFile(cache, address, response, file, signal, (bytes) =>
-        report({ id, loaded: done + bytes, file: file.path, source }),
+        report({ loaded: done + bytes, file: file.path, source }),
       )
     const isReused = await reuseCopy(cache, model, file, signal, (copy) => store(copy, 'cache'))
     if (!isReused) await store(await fetchFromHub(address, { signal }), 'network')
@@ -33,10 +41,24 @@ export async function downloadModel(
   }
 }
 
+/** The last report of a model always comes through. */
+function throttledReport(
+  total: number,
+  report: (progress: DownloadProgress) => void,
+): (progress: DownloadProgress) => void {
+  let reportedAt = Number.NEGATIVE_INFINITY
+  return (progress) => {
+    const now = performance.now()
+    if (now - reportedAt < REPORT_EVERY_MS && progress.loaded < total) return
+    reportedAt = now
+    report(progress)
+  }
+}
+
 /** What an older studio has downloaded, also from the moving head of the repository; false when none passes. */
 async function reuseCopy(
   cache: Cache,
-  model: LocalModelEntry,
+  model: HubModel,
   { path, sha256 }: LocalModelFile,
   signal: AbortSignal,
   store: (copy: Response) => Promise<void>,

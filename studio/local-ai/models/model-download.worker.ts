@@ -1,12 +1,10 @@
 import { reasonOf } from '@/base/text-error'
 import { workerScope } from '@/base/worker-scope'
 import type { LocalModelId, LocalModelStatus } from '../records'
-import { LOCAL_MODELS, modelSize } from './catalogue'
-import type { ModelDownloadProgress, ModelDownloadReport, ModelDownloadRequest } from './download-messages'
+import { LOCAL_MODELS, MODEL_HUB_ORIGIN } from './catalogue'
+import type { ModelDownloadReport, ModelDownloadRequest } from './download-messages'
 import { downloadModel } from './download-model'
 import { modelStatus, openVerifiedModels } from './verified-cache'
-
-const REPORT_EVERY_MS = 100
 
 let running: AbortController | null = null
 
@@ -47,8 +45,9 @@ async function downloadModels(
   for (const model of LOCAL_MODELS.filter(({ id }) => ids.includes(id))) {
     if (signal.aborted) break
     try {
-      await downloadModel(cache, model, signal, throttledReport(modelSize(model)))
-      post({ type: 'model-ready', id: model.id })
+      const { id } = model
+      await downloadModel(cache, model, signal, (progress) => post({ type: 'progress', id, ...progress }))
+      post({ type: 'model-ready', id })
     } catch (error) {
       failures.push(error)
     }
@@ -58,18 +57,9 @@ async function downloadModels(
 
 /** Also those of earlier revisions. */
 async function removeModels(cache: Cache): Promise<void> {
-  await Promise.all((await cache.keys()).map((request) => cache.delete(request)))
-}
-
-/** The last report of a model always comes through. */
-function throttledReport(total: number): (progress: ModelDownloadProgress) => void {
-  let reportedAt = 0
-  return (progress) => {
-    const now = performance.timeOrigin + performance.now()
-    if (now - reportedAt < REPORT_EVERY_MS && progress.loaded < total) return
-    reportedAt = now
-    post({ type: 'progress', ...progress })
-  }
+  const folders = LOCAL_MODELS.map(({ repository }) => `${MODEL_HUB_ORIGIN}/${repository}/`)
+  const kept = (await cache.keys()).filter(({ url }) => folders.some((folder) => url.startsWith(folder)))
+  await Promise.all(kept.map((request) => cache.delete(request)))
 }
 
 function post(report: ModelDownloadReport): void {

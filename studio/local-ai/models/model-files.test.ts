@@ -50,7 +50,7 @@ test('a file is fetched once, and only kept when it is one', async () => {
   ]
   vi.stubGlobal('fetch', async () => answers.shift())
   await expect(fetchModelCached(ADDRESS)).rejects.toThrow(`Failed to fetch ${ADDRESS} (404 Not Found)`)
-  await expect(fetchModelCached(ADDRESS)).rejects.toThrow('Failed to fetch')
+  await expect(fetchModelCached(ADDRESS)).rejects.toThrow('Check your connection')
   await expect(fetchModelCached(ADDRESS)).rejects.toThrow('incomplete')
   const refuse = () => Promise.reject(new Error('no model'))
   await expect(loadModelFile(ADDRESS, refuse)).rejects.toThrow('no model')

@@ -17,9 +17,7 @@ export async function fetchModelCached(
   const stored = (await cache?.match(url)) ?? (cache && (await adoptEarlierCopy(cache, url)))
   if (stored) return readBodyWithProgress(stored, onProgress, true)
   const response = await fetchModelFile(url)
-  // Many servers answer a missing file with their start page.
-  const isPage = response.headers.get('content-type')?.startsWith('text/html')
-  if (!response.ok || !response.body || isPage) {
+  if (!response.ok || !response.body) {
     throw new Error(`Failed to fetch ${url} (${response.status} ${response.statusText})`)
   }
   const bytes = await readBodyWithProgress(response, onProgress, false)

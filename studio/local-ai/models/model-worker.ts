@@ -59,6 +59,8 @@ export class ModelWorker<Request, Answer extends { type: string }> {
       throw error
     } finally {
       this.activeJobs--
+      // Files that are whole stay for the next try.
+      if (signal.aborted && this.published && !this.isReady && this.activeJobs === 0) this.terminate()
       this.noteJobs()
     }
   }

@@ -23,7 +23,7 @@ export interface OnnxValue {
 }
 
 /** What a tensor holds, as the format numbers it. */
-export const OnnxElement = { float: 1, int32: 6, int64: 7 }
+export const OnnxElement = { float: 1, int32: 6, int64: 7, bool: 9 }
 
 interface OnnxGraph {
   inputs: readonly OnnxValue[]

@@ -6,6 +6,7 @@ import type { LocalModelEntry, LocalModelId, LocalModelStatus } from '../records
 import { modelProblem } from './available-models'
 import { LOCAL_MODEL_BY_ID, LOCAL_MODELS, modelSize } from './catalogue'
 import type { ModelDownloadReport, ModelDownloadRequest } from './download-messages'
+import { hasRoomFor } from './free-space'
 
 type Operation = 'inspect' | 'download' | 'remove'
 
@@ -135,9 +136,8 @@ export function missingBytes(model: LocalModelEntry): number {
 export async function downloadLocalModels(): Promise<boolean> {
   LocalModelSetupStore.setState({ isEnough: false })
   if (inFlight?.operation === 'inspect') await inFlight.result
-  const storage = await navigator.storage?.estimate().catch(() => undefined)
   const needed = availableModels().reduce((bytes, model) => bytes + missingBytes(model), 0)
-  if (storage?.quota !== undefined && storage.usage !== undefined && storage.quota - storage.usage < needed) {
+  if (!(await hasRoomFor(needed))) {
     LocalModelSetupStore.setState({ phase: 'error', error: newReason('errors.modelSpace') })
     return false
   }

@@ -1,4 +1,4 @@
-import type { LocalModelEntry, LocalModelFile, LocalModelStatus } from '../records'
+import type { HubModel, LocalModelFile, LocalModelStatus } from '../records'
 import { modelFileAddress } from './catalogue'
 
 const CACHE_NAME = 'quobrix-verified-models'
@@ -25,7 +25,7 @@ export function verifiedHeaders(file: LocalModelFile, contentType: string | null
   }
 }
 
-export async function modelStatus(cache: Cache, model: LocalModelEntry): Promise<LocalModelStatus> {
+export async function modelStatus(cache: Cache, model: HubModel): Promise<LocalModelStatus> {
   const sizes = await Promise.all(
     model.files.map(async (file) => {
       const response = await cache.match(modelFileAddress(model, file.path))

@@ -1,5 +1,5 @@
 import type { ProgressCallback } from '@huggingface/transformers'
-import type { LocalModelEntry, LocalModelId } from '../records'
+import type { HubModel, LocalModelId } from '../records'
 import { loadTransformersLibrary } from '../speech/transformers-library'
 import { LOCAL_MODEL_BY_ID, MODEL_HUB_ORIGIN, modelFileAddress, modelSize } from './catalogue'
 import type { ModelLoadReport } from './model-worker'
@@ -8,9 +8,8 @@ import { isVerified, openVerifiedModels } from './verified-cache'
 /** Less is not worth a message. */
 const PROGRESS_STEP = 0.02
 
-/** For a worker with one model of the catalogue: the library reads the files that setup has verified, no others. */
-export async function configureLocalModelLoading(id: LocalModelId) {
-  const entry = LOCAL_MODEL_BY_ID[id]
+/** For a worker with one model: the library reads the files that were verified, no others. */
+export async function configureLocalModelLoading(entry: HubModel) {
   const library = await loadTransformersLibrary()
   const cache = createVerifiedModelCache(entry)
   Object.assign(library.env, {
@@ -26,14 +25,24 @@ export async function configureLocalModelLoading(id: LocalModelId) {
   return {
     library,
     model: repository,
-    options: { revision, local_files_only: true },
+    options: { revision, local_files_only: true, use_external_data_format: countDataFiles(entry) },
     async readText(path: string): Promise<string | undefined> {
       return (await cache.match(modelFileAddress(entry, path)))?.text()
     },
   }
 }
 
-function createVerifiedModelCache(entry: LocalModelEntry) {
+/** Weights that are too large for the file of their network lie beside it. */
+function countDataFiles({ files }: HubModel): Record<string, number> {
+  const counts: Record<string, number> = {}
+  for (const { path } of files) {
+    const [, network] = /([^/]+\.onnx)_data/.exec(path) ?? []
+    if (network) counts[network] = (counts[network] ?? 0) + 1
+  }
+  return counts
+}
+
+function createVerifiedModelCache(entry: HubModel) {
   const folder = `${MODEL_HUB_ORIGIN}/${entry.repository}/resolve/`
   return {
     async match(address: string): Promise<Response | undefined> {

@@ -1,3 +1,4 @@
+import { LOCAL_MODEL_BY_ID } from '../models/catalogue'
 import type { ModelLoadReport } from '../models/model-worker'
 import { configureLocalModelLoading, reportModelLoading } from '../models/verified-loading'
 import { embedInGroups } from './vector-rows'
@@ -9,7 +10,7 @@ export interface ClipModel {
 
 /** Puts pictures and words into one space. */
 export async function loadClip(post: (report: ModelLoadReport) => void): Promise<ClipModel> {
-  const { library, model, options } = await configureLocalModelLoading('clip')
+  const { library, model, options } = await configureLocalModelLoading(LOCAL_MODEL_BY_ID.clip)
   const { AutoTokenizer, AutoProcessor, RawImage } = library
   const { CLIPTextModelWithProjection, CLIPVisionModelWithProjection } = library
   const { onProgress, finish } = reportModelLoading('clip', post)

@@ -1,13 +1,13 @@
 import type { ZeroShotAudioClassificationPipeline } from '@huggingface/transformers'
 import { resampleLinear } from '@/audio/decode/mono-samples'
 import { createLogger } from '@/base/logger'
+import { TextError } from '@/base/text-error'
 import { answerRequests } from '@/media/workers/answer-requests'
-import { PUBLISHED_MODELS } from '../models/catalogue'
 import { inferenceBackend } from '../models/inference-runtime'
 import { loadOnce } from '../models/load-once'
 import type { ModelLoadReport } from '../models/model-worker'
 import type { ClassifyAnswer, ClassifyRequest } from './audio-classifier'
-import { loadTransformersLibrary } from './transformers-library'
+import { loadHubModel } from './transformers-library'
 
 const SENTENCE = 'This is a sound of {}.'
 const MODEL_RATE = 48_000
@@ -28,25 +28,25 @@ answerRequests<ClassifyRequest, ClassifyAnswer | ModelLoadReport>(
   },
 )
 
-async function load(report: (report: ModelLoadReport) => void): Promise<ZeroShotAudioClassificationPipeline> {
-  const { pipeline } = await loadTransformersLibrary()
-  const { repository, revision } = PUBLISHED_MODELS.sounds
-  const loadOn = async (device: 'webgpu' | 'wasm') => {
-    const classifier = await pipeline('zero-shot-audio-classification', repository, {
-      revision,
-      device,
-      dtype: device === 'webgpu' ? 'fp32' : 'q8',
-      progress_callback(info) {
-        if (info.status !== 'progress_total') return
-        report({ type: 'model-download', received: info.loaded, total: info.total, fromCache: false })
-      },
+function load(report: (report: ModelLoadReport) => void): Promise<ZeroShotAudioClassificationPipeline> {
+  const onProgress = (received: number, total: number) =>
+    report({ type: 'model-download', received, total, fromCache: false })
+  return loadHubModel('sounds', onProgress, async ({ pipeline }, repository, options) => {
+    const loadOn = async (device: 'webgpu' | 'wasm') => {
+      const dtype = device === 'webgpu' ? 'fp32' : 'q8'
+      const classifier = await pipeline('zero-shot-audio-classification', repository, {
+        ...options,
+        device,
+        dtype,
+      })
+      report({ type: 'model-ready', backend: device })
+      return classifier
+    }
+    if (inferenceBackend() === 'wasm') return loadOn('wasm')
+    return loadOn('webgpu').catch((error) => {
+      if (error instanceof TextError) throw error // of the download
+      log.warn('CLAP WebGPU initialization failed, falling back to WASM', error)
+      return loadOn('wasm')
     })
-    report({ type: 'model-ready', backend: device })
-    return classifier
-  }
-  if (inferenceBackend() === 'wasm') return loadOn('wasm')
-  return loadOn('webgpu').catch((error) => {
-    log.warn('CLAP WebGPU initialization failed, falling back to WASM', error)
-    return loadOn('wasm')
   })
 }

@@ -12,9 +12,6 @@ const ENCODER = 'encoder-model.int8.onnx'
 const DECODER = 'decoder_joint-model.int8.onnx'
 const VOCABULARY = 'vocab.txt'
 
-/** Roughly; the transfer tells the exact sizes. */
-const EXPECTED_BYTES = { [FEATURES]: 140e3, [ENCODER]: 652e6, [DECODER]: 18e6, [VOCABULARY]: 94e3 }
-
 /** The memory of what was written: layers, sounds and width. */
 const STATE_SHAPE = [2, 1, 640]
 
@@ -44,6 +41,8 @@ export async function loadParakeet(
 
 async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<ParakeetParts> {
   const runtime = await loadInferenceRuntime()
+  const model = PUBLISHED_MODELS.parakeet
+  const sizes = Object.entries(model.files).map(([name, { bytes }]) => [name, bytes])
   const progressOf = joinProgress((receivedBytes, totalBytes, fromCache) => {
     const event: SpeechProgressEvent = {
       stage: 'downloading',
@@ -54,8 +53,8 @@ async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<Para
       ...(hasFailed && { restarted: true }),
     }
     post({ type: 'progress', event })
-  }, EXPECTED_BYTES)
-  const addressOf = (name: string) => modelFileAddress(PUBLISHED_MODELS.parakeet, name)
+  }, Object.fromEntries(sizes))
+  const addressOf = (name: string) => modelFileAddress(model, name)
   const read = (name: string) => fetchModelCached(addressOf(name), progressOf(name))
   // The GPU has no operators for these whole numbers.
   const open = (name: string) =>

@@ -57,9 +57,10 @@ function createModelWorker(createWorker: () => Worker) {
     runtimeId = null
   }
 
-  const listRuntime = (modelId: string) => {
+  /** False when it is loaded already. */
+  const listRuntime = (modelId: string): boolean => {
     const id = `speech:${modelId}`
-    if (runtimeId === id) return
+    if (runtimeId === id) return false
     forgetRuntime()
     runtimeId = id
     const now = Date.now()
@@ -80,6 +81,7 @@ function createModelWorker(createWorker: () => Worker) {
       },
       { unload: async () => session.terminate() },
     )
+    return true
   }
 
   const noteProgress = ({ stage, receivedBytes, totalBytes, fromCache }: SpeechProgressEvent) => {
@@ -102,7 +104,7 @@ function createModelWorker(createWorker: () => Worker) {
     const { model: modelId, quantization, language, outputMode, signal, onProgress } = request
     signal?.throwIfAborted()
     const worker = session.getWorker()
-    listRuntime(modelId)
+    if (listRuntime(modelId)) onProgress?.({ stage: 'downloading', progress: 0 })
     const segments: SpeechSegment[] = []
     const { port1, port2 } = new MessageChannel()
     let decoder: Worker | null = null

@@ -1,9 +1,9 @@
 import type { AutomaticSpeechRecognitionPipeline } from '@huggingface/transformers'
-import { PUBLISHED_MODELS } from '../models/catalogue'
+import { PUBLISHED_MODELS, type PublishedModelId } from '../models/catalogue'
 import { inferenceBackend } from '../models/inference-runtime'
 import type { HearingModel } from './recognizer'
 import type { RecognizerAnswer, RecognizerSettings } from './recognizer-messages'
-import { loadTransformersLibrary } from './transformers-library'
+import { loadHubModel } from './transformers-library'
 import type { WordChunk } from './word-times'
 
 const WINDOW_SECONDS = 30
@@ -49,28 +49,26 @@ async function loadRecognizer(
   post: (answer: RecognizerAnswer) => void,
 ): Promise<AutomaticSpeechRecognitionPipeline> {
   // Exports whose attention tells when each word is said.
-  const model = new Map(Object.entries(PUBLISHED_MODELS)).get(modelId)
-  if (!model) throw new Error(`There is no speech model called “${modelId}”.`)
-  const { repository, revision } = model
-  const key = `${repository}:${quantization}`
+  if (!isPublished(modelId)) throw new Error(`There is no speech model called “${modelId}”.`)
+  const key = `${modelId}:${quantization}`
   if (loaded?.key === key) return loaded.recognizer
   await loaded?.recognizer.dispose()
   loaded = null
-  const { pipeline } = await loadTransformersLibrary()
-  const device = inferenceBackend()
-  const recognizer = await pipeline('automatic-speech-recognition', repository, {
-    revision,
-    device,
-    dtype: formatsOf(quantization, device),
-    progress_callback(info) {
-      if (info.status !== 'progress_total') return
-      const { loaded: receivedBytes, total: totalBytes } = info
-      const progress = totalBytes > 0 ? Math.min(1, receivedBytes / totalBytes) : 0
-      post({ type: 'progress', event: { stage: 'downloading', progress, receivedBytes, totalBytes } })
-    },
+  const onProgress = (receivedBytes: number, totalBytes: number) => {
+    const progress = totalBytes > 0 ? Math.min(1, receivedBytes / totalBytes) : 0
+    post({ type: 'progress', event: { stage: 'downloading', progress, receivedBytes, totalBytes } })
+  }
+  const recognizer = await loadHubModel(modelId, onProgress, ({ pipeline }, repository, options) => {
+    const device = inferenceBackend()
+    const dtype = formatsOf(quantization, device)
+    return pipeline('automatic-speech-recognition', repository, { ...options, device, dtype })
   })
   loaded = { key, recognizer }
   return recognizer
+}
+
+function isPublished(modelId: string): modelId is PublishedModelId {
+  return Object.hasOwn(PUBLISHED_MODELS, modelId)
 }
 
 /** `hybrid` keeps the ears precise; without a GPU whole numbers are quicker. */

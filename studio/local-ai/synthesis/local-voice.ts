@@ -37,6 +37,7 @@ const worker = new ModelWorker<SynthesisRequest, SynthesisAnswer>(
     modelLabel: 'Supertonic 3',
   },
   () => new Worker(new URL('./synthesis.worker.ts', import.meta.url), { type: 'module' }),
+  'voice',
 )
 
 export function localVoices(): { id: string; label: string }[] {

@@ -1,6 +1,7 @@
 import type { Tensor } from 'onnxruntime-web/webgpu'
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { TextError } from '@/base/text-error'
 import { modelFileAddress, PUBLISHED_MODELS } from '../models/catalogue'
 import {
   createInferenceModel,
@@ -77,7 +78,8 @@ export class SpeechModel {
       return loadNetworks(backend, onStage, onDownload)
     }
     const networks = await loadOnBackend().catch((error) => {
-      if (backend === 'wasm') throw error
+      // What could not be fetched is missing there, too.
+      if (backend === 'wasm' || error instanceof TextError) throw error
       log.warn('Supertonic WebGPU load failed; falling back to WASM', error)
       onStage({ stage: 'fallback' })
       backend = 'wasm'

@@ -9,11 +9,11 @@ import {
 } from './work-messages'
 
 const MODEL_KEY = 'depth-anything-v2-small-fp16-518'
-const RUNTIME_ID = `depth:${MODEL_KEY}`
+export const DEPTH_RUNTIME = `depth:${MODEL_KEY}`
 
 const worker = new ModelWorker<{ file: Blob; work: DepthWork }, VisionWorkAnswer>(
   {
-    id: RUNTIME_ID,
+    id: DEPTH_RUNTIME,
     feature: 'depth',
     featureLabel: 'Depth map',
     modelKey: MODEL_KEY,
@@ -29,7 +29,7 @@ export function runDepthMap(file: Blob, work: DepthWork, options: VisionWorkOpti
 
 /** While the model is fetched. */
 export function depthModelDownload(): { received: number; total: number; fromCache: boolean } | null {
-  const runtime = LocalRuntimeStore.getState().runtimesById[RUNTIME_ID]
+  const runtime = LocalRuntimeStore.getState().runtimesById[DEPTH_RUNTIME]
   if (runtime?.loadingPhase !== 'downloading') return null
   const { loadedBytes = 0, estimatedBytes = 0, loadingFromCache = false } = runtime
   return { received: loadedBytes, total: estimatedBytes, fromCache: loadingFromCache }

@@ -18,7 +18,7 @@ import { storeTinyModels } from '../models/tiny-models-fixture'
 import { followClipVision } from './clip-vision'
 import { segmentCandidates } from './segmentation'
 import { fillJobState, matteJobStatus, requestVisionJob } from './vision-jobs'
-import { visionJobState } from './vision-states'
+import { forgetVisionFailure, setVisionJobState, visionJobState } from './vision-states'
 
 const FPS = 10
 const FRAMES = 40
@@ -103,11 +103,16 @@ it('works out what the clips of a project need, also the place behind an erased 
   const erased = { ...clip, subjectMatte: { ...clip.subjectMatte, at: 1, erase: true } } as TimelineItem
   const matte = segmentationJobFor(erased, FPS)!
   const { mediaId, key } = matte
+  const depth = depthJobFor(erased, FPS)!
+  setVisionJobState(depth, { state: 'failed' })
   fillTimeline({ items: [erased], fps: FPS })
   const end = followClipVision('film')
   await vi.waitFor(() => expect(fillJobState(mediaId, key)?.state).toBe('ready'), 20_000)
   const fill = await matteCanvas(fillOfMatte(matte), 0, 'colors')
   expect(fill).toMatchObject({ manifest: { matteKey: key, frames: FRAMES } })
+  expect(visionJobState(depth)?.state).toBe('failed')
+  forgetVisionFailure(depth)
+  await vi.waitFor(() => expect(visionJobState(depth)?.state).toBe('ready'), 5_000)
   end()
 })
 

@@ -23,7 +23,7 @@ import { setVisionJobState, visionJobState } from './vision-states'
 import type { VisionResult, VisionWorkOptions } from './work-messages'
 
 export { depthModelDownload } from './depth'
-export { subscribeVisionJobs, visionJobState } from './vision-states'
+export { forgetVisionFailure, subscribeVisionJobs, visionJobState } from './vision-states'
 
 const TASK_KIND = 'vision'
 
@@ -46,7 +46,7 @@ export async function requestVisionJob(
     }
     const state = await startVisionJob(job)
     const data = { mediaId: job.mediaId, key: job.key, job: JSON.stringify(job.job) }
-    BackgroundTaskRegistry.register({ key: storedResultId(job), kind: TASK_KIND, title, projectId, data })
+    listTask(job, title, projectId, data)
     return state
   } catch (error) {
     return setVisionJobState(job, { state: 'failed', error: reasonOf(error, 'errors.visionStopped') })
@@ -78,9 +78,20 @@ export async function runFillJob(mediaId: string, matteKey: string): Promise<Vis
   })
   const title = translate('visionTasks.fill')
   const projectId = MediaLibraryStore.getState().currentProjectId
-  const data = { mediaId, matteKey }
-  BackgroundTaskRegistry.register({ key: storedResultId(fill), kind: TASK_KIND, title, projectId, data })
+  listTask(fill, title, projectId, { mediaId, matteKey })
   return visionJobState(fill)!
+}
+
+/** In the place of one that has ended. */
+function listTask(
+  place: ResultPlace,
+  title: string,
+  projectId: string | null,
+  data: Record<string, unknown>,
+): void {
+  const key = storedResultId(place)
+  BackgroundTaskRegistry.dismiss(key)
+  BackgroundTaskRegistry.register({ key, kind: TASK_KIND, title, projectId, data })
 }
 
 export function fillJobState(mediaId: string, matteKey: string): VisionJobState | undefined {

@@ -15,6 +15,12 @@ export function setVisionJobState(job: ResultPlace, state: VisionJobState): Visi
   return state
 }
 
+/** Work that failed or was stopped begins again where a clip still needs it. */
+export function forgetVisionFailure(job: ResultPlace): void {
+  if (visionJobState(job)?.state !== 'failed') return
+  VisionStateStore.setState(({ states: { [storedResultId(job)]: _failed, ...states } }) => ({ states }))
+}
+
 /** Whoever needs a result again asks for it anew. */
 export function forgetVisionResults(): void {
   VisionStateStore.setState(({ states }) => ({

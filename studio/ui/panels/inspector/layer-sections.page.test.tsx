@@ -2,6 +2,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { worldTransformOf } from '@/animation/values/parents'
+import { newReason } from '@/base/text-error'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,8 +12,13 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemTransform } from '@/document/records'
 import { normalizeCamera } from '@/document/records/scene-3d'
+import { depthJobFor } from '@/document/values/depth'
 import { groupItemsInBox } from '@/editing/structure/groups'
 import { openTransformResolver } from '@/editing/structure/parents'
+import { RuntimeRegistry } from '@/local-ai/models/runtimes'
+import type { LocalRuntimeRecord } from '@/local-ai/records'
+import { DEPTH_RUNTIME } from '@/local-ai/vision/depth'
+import { setVisionJobState, visionJobState } from '@/local-ai/vision/vision-states'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
@@ -377,6 +383,24 @@ describe('graphics and footage', () => {
     ItemsStore.getState()._updateItem('v', { subjectMatte: { kind: 'object', point: [0.5, 0.5] } })
     await userEvent.click(toggle('Cut-out', 'Show only the subject'))
     await vi.waitFor(() => expect(item('v').subjectMatte).toMatchObject({ kind: 'object', cutOut: true }))
+  })
+
+  test('a depth map tells how much of its model has come, and can be tried again', async () => {
+    const film = makeClip('v', 'V1', 0, 100, { transform: box(), depth: { mode: 'fog' } })
+    fillTimeline({ items: [film] })
+    const job = depthJobFor(film, 30)!
+    setVisionJobState(job, { state: 'working', done: 0 })
+    const model = { id: DEPTH_RUNTIME, state: 'loading', loadingPhase: 'downloading', estimatedBytes: 50 }
+    RuntimeRegistry.registerRuntime(model as LocalRuntimeRecord)
+    show('v')
+    RuntimeRegistry.updateRuntime(DEPTH_RUNTIME, { loadedBytes: 20 })
+    await expect.element(section('Depth map')).toHaveTextContent('Downloading the depth model · 40%')
+    RuntimeRegistry.updateRuntime(DEPTH_RUNTIME, { loadedBytes: 30 })
+    await expect.element(section('Depth map')).toHaveTextContent('Downloading the depth model · 60%')
+
+    setVisionJobState(job, { state: 'failed', error: newReason('errors.modelStalled') })
+    await userEvent.click(section('Depth map').getByRole('button', { name: 'Try again' }))
+    expect(visionJobState(job)).toBeUndefined()
   })
 })
 

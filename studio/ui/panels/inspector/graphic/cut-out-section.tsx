@@ -8,10 +8,12 @@ import type { SubjectMatte, VideoItem } from '@/document/records'
 import { eraseObject, setSubjectMatte } from '@/editing/clips/subject-matte'
 import { modelProblem } from '@/local-ai/models/available-models'
 import { fillJobState, subscribeVisionJobs, visionJobState } from '@/local-ai/vision/vision-jobs'
+import { fillOfMatte } from '@/media/frames/stored-mattes'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
 import { PropertyRow, PropertySection } from '../property-rows'
+import { VisionRetry } from '../vision-retry'
 import { CutOutTool } from './cut-out-tool'
 
 /** Separates the subject of a clip from what is around it. */
@@ -98,9 +100,14 @@ function JobLines({ item }: { item: VideoItem }) {
     else if (fill.state === 'ready') lines.push(textOf('fillReady'))
     else lines.push(textOf('fillFailed', { error: fill.error ? errorText(fill.error) : '' }))
   }
-  return lines.filter(Boolean).map((line) => (
-    <p key={line} className="quobrix-effects-empty" role="status">
-      {line}
-    </p>
-  ))
+  return (
+    <>
+      {lines.filter(Boolean).map((line) => (
+        <p key={line} className="quobrix-effects-empty" role="status">
+          {line}
+        </p>
+      ))}
+      {job && <VisionRetry job={work?.state === 'ready' ? fillOfMatte(job) : job} />}
+    </>
+  )
 }
