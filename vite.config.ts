@@ -4,6 +4,7 @@ import { runInNewContext } from 'node:vm'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 import { inlineScriptHashes, policyOfPage } from './desktop/window/security-policy.ts'
+import { assembledLoops } from './scripts/assembled-loops.ts'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
 import { fetchedParts } from './scripts/fetched-parts.ts'
 import { localSignIn } from './scripts/local-sign-in.ts'
@@ -86,8 +87,8 @@ export default defineConfig({
   root: 'studio',
   resolve,
   plugins: [
-    ...[react(), studioPage(), codeLayerPage(), encoderWorkerFiles(), fetchedParts(), offlineStudio()],
-    localSignIn(),
+    ...[react(), studioPage(), codeLayerPage(), assembledLoops()],
+    ...[encoderWorkerFiles(), fetchedParts(), offlineStudio(), localSignIn()],
   ],
   server: { headers: ISOLATION_HEADERS },
   preview: {
@@ -105,5 +106,5 @@ export default defineConfig({
       output: { codeSplitting: { groups: [wholeStart, ...wholeEditor] } },
     },
   },
-  worker: { format: 'es', plugins: () => [encoderWorkerFiles(), pureWorkers()] },
+  worker: { format: 'es', plugins: () => [encoderWorkerFiles(), assembledLoops(), pureWorkers()] },
 })

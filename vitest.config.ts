@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config'
+import { assembledLoops } from './scripts/assembled-loops.ts'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
 import { keptModules } from './scripts/kept-modules.ts'
 import { severalBrowsers } from './scripts/several-browsers.ts'
@@ -73,6 +74,7 @@ const PAGE_LIBRARIES = [
 
 export default defineConfig({
   resolve,
+  plugins: [assembledLoops()],
   test: {
     // Of a test that passes, nobody reads the log.
     silent: 'passed-only',

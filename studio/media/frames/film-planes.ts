@@ -1,6 +1,6 @@
 import type { Rect, Size } from '@/base/geometry'
 import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
-import { planeStride, scalePlane } from './plane-scaling'
+import { scalePlane } from './plane-scaling'
 
 const BT709 = { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false } as const
 
@@ -21,25 +21,17 @@ export async function filmPlanes(
     await film.copyTo(planes)
     return planes
   }
-  const chroma = { width: (from.width + 1) >> 1, height: (from.height + 1) >> 1 }
-  const layout: PlaneLayout[] = []
-  let length = 0
-  for (const size of [from, chroma, chroma]) {
-    const stride = planeStride(size)
-    layout.push({ offset: length, stride })
-    length += stride * size.height
-  }
-  const data = takeBytes(length)
-  await film.copyTo(data, { layout })
+  const half = { width: (from.width + 1) >> 1, height: (from.height + 1) >> 1 }
+  const data = takeBytes(film.allocationSize())
+  await film.copyTo(data)
 
-  let start = 0
-  for (const [plane, { offset, stride }] of layout.entries()) {
+  let [start, sourceStart] = [0, 0]
+  for (const [plane, source] of [from, half, half].entries()) {
     const size = plane === 0 ? { width, height } : { width: width / 2, height: height / 2 }
-    const source = plane === 0 ? from : chroma
-    const target = { ...size, stride: size.width, data: planes.subarray(start) }
-    const samples = data.subarray(offset, offset + stride * source.height)
-    scalePlane({ width: source.width, height: source.height, stride, data: samples }, target, part)
+    const samples = { width: source.width, height: source.height, data: data.subarray(sourceStart) }
+    scalePlane(samples, { ...size, data: planes.subarray(start) }, part)
     start += size.width * size.height
+    sourceStart += source.width * source.height
   }
   giveBackBytes(data)
   return planes

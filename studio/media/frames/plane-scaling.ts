@@ -1,17 +1,14 @@
 import type { Rect, Size } from '@/base/geometry'
-import { lastOf } from '@/base/known-entries'
-import { mapTuple } from '@/base/map-tuple'
 import { LEAST_REDUCTION, REACH, REACH_OF_PAIRS } from '@/gpu/compositing/picture-sharpness'
-
-/** Bytes that are weighed at once: two in one word, with room above each. */
-const PAIR = 0x00ff00ff
-const PAIR_ROUNDING = 0x00800080
+import loopsCode from './plane-scaling.wat'
 
 /** That each sample is mixed of, in a row and in a column. */
 const TAPS = 4
 /** Their shares together; a slow zoom moves a picture by far less than a pixel. */
 const UNIT = 256
-const ROUNDING = UNIT / 2
+/** Bytes that the loops work on at once. */
+const VECTOR = 16
+const MEMORY_PAGE = 1 << 16
 /** Source pixels for each drawn one, below which a picture is enlarged. */
 const ENLARGED = 0.99
 /** From one copy of a picture to the next smaller one. */
@@ -23,54 +20,24 @@ export const SMALLEST_SIDE = 2 * TAPS
 
 export interface Plane extends Size {
   data: Uint8Array<ArrayBuffer>
-  /** From one row to the next. */
-  stride: number
-}
-
-/** Rows begin at whole words. */
-export function planeStride({ width }: Size): number {
-  return (width + 3) & ~3
 }
 
 export function emptyPlane({ width, height }: Size): Plane {
-  const stride = planeStride({ width, height })
-  return { width, height, stride, data: new Uint8Array(stride * height) }
+  return { width, height, data: new Uint8Array(width * height) }
 }
 
 /** `part` is in shares of its sides. Mixes neighbours, as encoders do that scale by themselves, down to half the size. */
 export function scalePlane(source: Plane, target: Plane, part: Rect): void {
-  const { width, height, stride, data } = target
+  const { width, height } = target
   const across = (source.width * part.width) / width
   const down = (source.height * part.height) / height
   if (Math.min(across, down) > LARGEST_REDUCTION_OF_PAIRS && Math.min(source.width, source.height) >= TAPS) {
     drawSmaller(source, target, part)
     return
   }
-  const rows = neighbours(source.height, height, part.y, part.height)
-  const columns = neighbours(source.width, width, part.x, part.width)
-  const words = new Uint32Array(source.data.buffer, source.data.byteOffset, source.data.length / 4)
-  const row = new Uint32Array(source.stride / 4)
-  const samples = new Uint8Array(row.buffer)
-  // Calls for each row would leave these loops half optimised for seconds.
-  for (let y = 0; y < height; y++) {
-    const upper = rows.first[y]! * row.length
-    const lower = upper + row.length
-    const below = rows.share[y]!
-    const above = UNIT - below
-    for (let at = 0; at < row.length; at++) {
-      const one = words[upper + at]!
-      const other = words[lower + at]!
-      const even = (Math.imul(one & PAIR, above) + Math.imul(other & PAIR, below) + PAIR_ROUNDING) | 0
-      const odd =
-        (Math.imul((one >>> 8) & PAIR, above) + Math.imul((other >>> 8) & PAIR, below) + PAIR_ROUNDING) | 0
-      row[at] = ((even >>> 8) & PAIR) | (odd & ~PAIR)
-    }
-    for (let at = 0; at < width; at++) {
-      const from = columns.first[at]!
-      const left = samples[from]!
-      data[y * stride + at] = left + (((samples[from + 1]! - left) * columns.share[at]! + UNIT / 2) >> 8)
-    }
-  }
+  const rows = pairsOf(source.height, height, part.y, part.height)
+  const columns = pairsOf(source.width, width, part.x, part.width)
+  mixPlane(source, target, rows, columns)
 }
 
 /** Beyond half the size, pairs of neighbours leave out samples. */
@@ -112,23 +79,68 @@ export function nextCopy(plane: Plane, level: number): Plane {
 export function drawPlane(source: Plane, target: Plane, part: Rect, isCopy: boolean): void {
   const rows = tapsOf(source.height, target.height, part.y, part.height, isCopy)
   const columns = tapsOf(source.width, target.width, part.x, part.width, isCopy)
-  const row = new Uint8ClampedArray(source.stride)
-  const samples = new Uint8ClampedArray(target.data.buffer, target.data.byteOffset)
-  for (let y = 0; y < target.height; y++) {
-    mixRows(row, source, rows, y, columns)
-    mixColumns(samples, y * target.stride, row, columns)
-  }
+  mixPlane(source, target, rows, columns)
 }
 
 interface Taps {
   first: Int32Array
-  shares: Int32Array
+  shares: Int16Array
+}
+
+/** Those of `plane-scaling.wat`; they take places in their memory. */
+interface Loops {
+  memory: WebAssembly.Memory
+  mixRows(rows: number, stride: number, upper: number, lower: number, mixed: number, end: number): void
+  mixColumns(places: number, shares: number, drawn: number, end: number): void
+}
+
+let loops: Loops | undefined
+
+function mixPlane(source: Plane, target: Plane, rows: Taps, columns: Taps): void {
+  loops ??= new WebAssembly.Instance(new WebAssembly.Module(loopsCode)).exports as unknown as Loops
+  const { memory, mixRows, mixColumns } = loops
+  const { width } = source
+  let end = 0
+  /** The last vector reaches past what it is for. */
+  const reserve = (length: number) => {
+    const start = end
+    end = (start + length + 2 * VECTOR) & -VECTOR
+    return start
+  }
+  // The first, so that the places of columns count from it.
+  const mixed = reserve(width)
+  const places = reserve(columns.first.byteLength)
+  const shares = reserve(columns.shares.byteLength)
+  const drawn = reserve(target.width)
+  const samples = reserve(TAPS * width)
+  const missing = end - memory.buffer.byteLength
+  if (missing > 0) memory.grow(Math.ceil(missing / MEMORY_PAGE))
+
+  const bytes = new Uint8Array(memory.buffer)
+  new Int32Array(memory.buffer, places).set(columns.first)
+  new Int16Array(memory.buffer, shares).set(columns.shares)
+  const row = bytes.subarray(drawn, drawn + target.width)
+  const pairs = new Int32Array(rows.shares.buffer)
+  const left = columns.first[0]!
+  const right = columns.first[target.width - 1]! + TAPS
+  for (let y = 0; y < target.height; y++) {
+    const start = rows.first[y]! * width
+    bytes.set(source.data.subarray(start, start + TAPS * width), samples)
+    mixRows(samples + left, width, pairs[2 * y]!, pairs[2 * y + 1]!, mixed + left, mixed + right)
+    mixColumns(places, shares, drawn, drawn + target.width)
+    target.data.set(row, y * target.width)
+  }
+}
+
+/** In whole fours, as columns are mixed. */
+function emptyTaps(samples: number): Taps {
+  const count = Math.ceil(samples / 4) * 4
+  return { first: new Int32Array(count), shares: new Int16Array(count * TAPS) }
 }
 
 /** For each sample the first of those that it is mixed of, and the shares of all. */
 function tapsOf(count: number, samples: number, start: number, length: number, isCopy: boolean): Taps {
-  const first = new Int32Array(samples)
-  const shares = new Int32Array(samples * TAPS)
+  const { first, shares } = emptyTaps(samples)
   const reduction = length / samples
   const reach = REACH * reduction ** 2 - REACH_OF_PAIRS - (isCopy ? REACH : 0)
   const width = Math.sqrt(12 * Math.max(0, reach))
@@ -171,72 +183,16 @@ function shareUpTo(place: number): number {
   return place < 0 ? near : 1 - near
 }
 
-/** Only what the columns are then mixed of. */
-function mixRows(
-  row: Uint8ClampedArray,
-  { data, stride }: Plane,
-  { first, shares }: Taps,
-  y: number,
-  columns: Taps,
-): void {
-  const [above, upper, lower, below] = mapTuple([0, 1, 2, 3], (tap) => shares[y * TAPS + tap]!)
-  const start = first[y]! * stride
-  const [left, right] = [columns.first[0]!, lastOf(columns.first) + TAPS]
-  if (Math.min(above, upper, lower, below) < 0) {
-    for (let x = left, at = start + left; x < right; x++, at++) {
-      const upperHalf = Math.imul(data[at]!, above) + Math.imul(data[at + stride]!, upper)
-      const lowerHalf = Math.imul(data[at + 2 * stride]!, lower) + Math.imul(data[at + 3 * stride]!, below)
-      row[x] = (upperHalf + lowerHalf + ROUNDING) >> 8
-    }
-    return
+/** For each sample the two that it lies between. */
+function pairsOf(count: number, samples: number, start: number, length: number): Taps {
+  const { first, shares } = emptyTaps(samples)
+  for (let at = 0; at < samples; at++) {
+    const place = Math.min(count - 1, Math.max(0, (start + ((at + 0.5) * length) / samples) * count - 0.5))
+    const lower = Math.max(0, Math.min(count - 2, Math.floor(place)))
+    first[at] = Math.max(0, Math.min(count - TAPS, lower))
+    const tap = at * TAPS + lower - first[at]!
+    shares[tap + 1] = Math.round((place - lower) * UNIT)
+    shares[tap] = UNIT - shares[tap + 1]!
   }
-  const words = new Uint32Array(data.buffer, data.byteOffset + start, stride)
-  const mixed = new Uint32Array(row.buffer)
-  const length = mixed.length
-  for (let x = left >> 2; x < right / 4; x++) {
-    const one = words[x]!
-    const two = words[x + length]!
-    const three = words[x + 2 * length]!
-    const four = words[x + 3 * length]!
-    const even =
-      (((Math.imul(one & PAIR, above) + Math.imul(two & PAIR, upper)) | 0) +
-        ((Math.imul(three & PAIR, lower) + Math.imul(four & PAIR, below)) | 0) +
-        PAIR_ROUNDING) |
-      0
-    const odd =
-      (((Math.imul((one >>> 8) & PAIR, above) + Math.imul((two >>> 8) & PAIR, upper)) | 0) +
-        ((Math.imul((three >>> 8) & PAIR, lower) + Math.imul((four >>> 8) & PAIR, below)) | 0) +
-        PAIR_ROUNDING) |
-      0
-    mixed[x] = ((even >>> 8) & PAIR) | (odd & ~PAIR)
-  }
-}
-
-function mixColumns(
-  target: Uint8ClampedArray,
-  start: number,
-  row: Uint8ClampedArray,
-  { first, shares }: Taps,
-): void {
-  for (let x = 0, tap = 0; x < first.length; x++, tap += TAPS) {
-    const from = first[x]!
-    const sum =
-      row[from]! * shares[tap]! +
-      row[from + 1]! * shares[tap + 1]! +
-      row[from + 2]! * shares[tap + 2]! +
-      row[from + 3]! * shares[tap + 3]!
-    target[start + x] = (sum + ROUNDING) >> 8
-  }
-}
-
-/** For each sample the first of the two that it lies between, and the share of the second. */
-function neighbours(from: number, to: number, start: number, length: number) {
-  const first = new Int32Array(to)
-  const share = new Int32Array(to)
-  for (let at = 0; at < to; at++) {
-    const place = Math.min(from - 1, Math.max(0, (start + ((at + 0.5) * length) / to) * from - 0.5))
-    first[at] = Math.max(0, Math.min(from - 2, Math.floor(place)))
-    share[at] = Math.round((place - first[at]!) * UNIT)
-  }
-  return { first, share }
+  return { first, shares }
 }

@@ -40,8 +40,7 @@ export function stillPlanes(still: Still, size: Size, part: Rect): Uint8Array<Ar
       width: part.width * across,
       height: part.height * down,
     }
-    const target = { data: planes.subarray(start), width, height, stride: width }
-    drawPlane(source, target, shown, level > 0)
+    drawPlane(source, { data: planes.subarray(start), width, height }, shown, level > 0)
     start += width * height
   }
   return planes
@@ -77,12 +76,8 @@ function readPlanes({ source, width, height }: Still): Planes {
     const { data, layout } = pack(context.getImageData(0, 0, width, rows).data, 'rgb')
     for (const [index, plane] of planes.entries()) {
       const { offset, stride } = layout[index]!
-      const first = index === 0 ? top : top / 2
-      const end = Math.min(plane.height, first + (index === 0 ? rows : (rows + 1) >> 1))
-      for (let row = first; row < end; row++) {
-        const from = offset + (row - first) * stride
-        plane.data.set(data.subarray(from, from + plane.width), row * plane.stride)
-      }
+      const [first, length] = index === 0 ? [top, rows] : [top / 2, (rows + 1) >> 1]
+      plane.data.set(data.subarray(offset, offset + length * stride), first * stride)
     }
   }
   return planes

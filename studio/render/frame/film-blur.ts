@@ -44,20 +44,19 @@ export function blurFilm(
 
   const [luma, cb, cr] = [emptyPlane(small), emptyPlane(small), emptyPlane(small)]
   for (let at = 0; at < reds!.length; at++) {
-    const to = Math.floor(at / small.width) * luma.stride + (at % small.width)
     const red = CODE_OF_LIGHT[reds![at]! | 0]! * CODE
     const blue = CODE_OF_LIGHT[blues![at]! | 0]! * CODE
     const grey = RED_LUMA * red + GREEN_LUMA * CODE_OF_LIGHT[greens![at]! | 0]! * CODE + BLUE_LUMA * blue
-    luma.data[to] = 16.5 + (grey * 219) / 255
-    cb.data[to] = 128.5 + ((blue - grey) * 224) / (510 * (1 - BLUE_LUMA))
-    cr.data[to] = 128.5 + ((red - grey) * 224) / (510 * (1 - RED_LUMA))
+    luma.data[at] = 16.5 + (grey * 219) / 255
+    cb.data[at] = 128.5 + ((blue - grey) * 224) / (510 * (1 - BLUE_LUMA))
+    cr.data[at] = 128.5 + ((red - grey) * 224) / (510 * (1 - RED_LUMA))
   }
   // The last step may reach past the picture.
   const part = { x: 0, y: 0, width: width / step / small.width, height: height / step / small.height }
   let start = 0
   for (const [plane, source] of [luma, cb, cr].entries()) {
     const size = plane === 0 ? { width, height } : { width: width / 2, height: height / 2 }
-    scalePlane(source, { ...size, stride: size.width, data: planes.subarray(start) }, part)
+    scalePlane(source, { ...size, data: planes.subarray(start) }, part)
     start += size.width * size.height
   }
 }
