@@ -79,7 +79,7 @@ export interface CapturedPlane {
   opacity: number
 }
 
-/** Why extruded text or shapes stay flat; `bevel_clamped` only tells of a narrower bevel. */
+/** Why extruded text or shapes stay flat, or what of them does not show. */
 export interface SolidNotice {
   code: TextIn<'scene3d.geometry.notices'>
   flat: boolean
@@ -140,6 +140,8 @@ export interface SceneLayerDrawing {
     request: LayerRenderRequest,
     rctx: SceneDrawContext,
   ): Promise<void>
+  /** A model or solid by itself, where it can't stand among its neighbours. False without the 3D engine. */
+  drawBody(target: Canvas2D, item: TimelineItem): Promise<boolean>
   /** The layer can't be drawn straight onto the canvas. */
   needsOwnRaster(request: ItemDrawRequest): boolean
   /** With its masks and layer effects; without a quad at the size of the plane. */

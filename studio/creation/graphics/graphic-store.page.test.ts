@@ -51,7 +51,7 @@ it('builds a scene from the files beside its manifest', async () => {
   await write('authoring/title/page.css', 'p {}')
   await write('authoring/title/page.js', 'let a')
   await expect(loadGraphicSourceFile('film', 'authoring/title/scene.json')).rejects.toThrow(
-    'Graphic source file is missing: authoring/title/lib/a.js.',
+    'Graphic source file is missing in the project’s folder: authoring/title/lib/a.js.',
   )
   await write('authoring/title/lib/a.js', 'export {}')
   expect(await loadGraphicSourceFile('film', 'authoring/title/scene.json')).toEqual({

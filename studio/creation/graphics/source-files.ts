@@ -53,7 +53,7 @@ async function readGraphicSourceFile(
     }
     const file = await readWorkspaceFile(root, pathInProject(projectId, path))
     scope.assertCurrent()
-    if (!file) refuseInvalid(`Graphic source file is missing: ${path}.`)
+    if (!file) refuseInvalid(`Graphic source file is missing in the project’s folder: ${path}.`)
     if (file.size > maxBytes || total + file.size > MAX_SOURCE_BYTES) {
       refuseInvalid('The graphic source files exceed the supported size budget.')
     }

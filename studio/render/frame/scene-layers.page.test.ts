@@ -163,6 +163,26 @@ it('lights a body, and cuts the scene by the masks above it', async () => {
   expect(await colorsAt([box, mask, camera], places, { backgroundColor: '#ffffff' })).toBe('.G')
 })
 
+it('draws a body by itself where it blends, or cuts another layer', async () => {
+  const box = (fields: object) =>
+    makeSolid('box', '', {
+      type: 'model',
+      trackId: 'V2',
+      threeD: true,
+      source: { kind: 'primitive', shape: 'box' },
+      model: { surface: { color: '#ff0000' } },
+      transform: { width: 100, height: 100, depth: 100, rotationY: 30 },
+      ...fields,
+    })
+  const places: [number, number][] = [
+    [160, 90],
+    [30, 90],
+  ]
+  expect(await colorsAt([box({ blendMode: 'multiply' }), camera], places)).toBe('R.')
+  const film = makeSolid('film', '#0000ff', { trackId: 'V1', trackMatte: { itemId: 'box', mode: 'alpha' } })
+  expect(await colorsAt([film, box({}), camera], places)).toBe('B.')
+})
+
 it('shows a composition upright on the screen of a model', async () => {
   const half = (id: string, color: string, y: number) =>
     makeSolid(id, color, { trackId: id, transform: { width: 320, height: 90, y } })

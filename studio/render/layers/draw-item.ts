@@ -1,6 +1,7 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import { isCornerPinActive } from '@/document/values/corner-pin'
+import { isBody } from '@/scene3d/extrusion/solid-notices'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
 import type { LayerDrawRequest, RenderItem } from '../records'
 import { buildItemDrawRequest } from './draw-request'
@@ -71,6 +72,8 @@ async function drawItemRequest(target: Canvas2D, request: LayerDrawRequest): Pro
   const { item, transform, rctx } = request
   const placement = resolveLayer3DPlacement(request)
   if (placement && rctx.layerDrawing) {
+    const isAlone = isBody(item) && !rctx.scene3dCapture
+    if (isAlone && (await rctx.layerDrawing.drawBody(target, item))) return
     await drawInScene(target, request, placement)
     return
   }

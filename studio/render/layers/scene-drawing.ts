@@ -24,6 +24,7 @@ import { applyMasksAndEffects } from './layer-effects'
 import { type LayerRaster, rasterMatrix, renderLayerRaster } from './layer-raster'
 import { resolveLayerRenderRequest } from './layer-task'
 import { drawIntoQuad } from './quad-warp'
+import { renderScene3dRun } from './scene-run'
 import { drawStyledItem } from './styled-item'
 import { itemSurfaceKey } from './surface-cache'
 
@@ -57,6 +58,15 @@ export function sceneLayerDrawing(stack: LayerStack): SceneLayerDrawing {
         [],
         { layerEffects: request.layerEffects },
       ),
+    async drawBody(target, item) {
+      if (rctx.scene3d?.route !== 'pass' || !(await rctx.gpu.ensureScene3D())) return false
+      const run = { members: [item], trackOrders: [stack.getTrackOrder(item.id)], hasRunBelow: true }
+      // What lies above acts on the layer once it is drawn.
+      const drawn = await renderScene3dRun(run, { ...stack, activeMasks: [], adjustmentLayers: [] }, false)
+      if (drawn?.source) target.drawImage(drawn.source, 0, 0)
+      for (const canvas of drawn?.poolCanvases ?? []) rctx.canvasPool.release(canvas)
+      return true
+    },
     // Each layer tells these by itself once it is drawn.
     needsOwnRaster: () => false,
     rasterForPlane: () => Promise.resolve(null),

@@ -10,6 +10,11 @@ export function isExtrudedSolid({ type, threeD, extrusion }: TimelineItem): bool
   return (type === 'text' || type === 'shape') && threeD === true && extrusion !== undefined
 }
 
+/** Layers that no plane can show. */
+export function isBody(item: TimelineItem): boolean {
+  return item.type === 'model' || isExtrudedSolid(item)
+}
+
 /** As the last drawing of the layer left them; the same list until they change. */
 export function solidNoticesOf(itemId: string): SolidNotice[] {
   return notices.get(itemId) ?? NONE

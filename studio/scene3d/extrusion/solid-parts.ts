@@ -1,7 +1,10 @@
 import type { Size } from '@/base/geometry'
 import { IDENTITY4, type Matrix4, multiply4 } from '@/base/matrix4'
 import { parseSvgPathData } from '@/base/svg-path-data'
-import type { Extrusion, ShapeItem, ShapePath, TextItem } from '@/document/records'
+import { isMaskActive } from '@/document/core/picture-traits'
+import type { Extrusion, ShapeItem, ShapePath, TextItem, TimelineItem } from '@/document/records'
+import { isCornerPinActive } from '@/document/values/corner-pin'
+import { activeLayerStyles } from '@/document/values/layer-styles'
 import type { OutlinedText, TextFrameInfo } from '@/text/records'
 import { liftFlat } from '../math/layer-model'
 import type { SolidPart } from '../pass/records'
@@ -61,7 +64,7 @@ export async function shapeSolidParts(
     const key = `stroke:${pathKey}:${strokeKey}`
     outlines.push({ key, outline: () => ({ rings: strokeRings() }), matrix: IDENTITY4, color: strokeColor })
   }
-  return extrude(outlines, spec, patienceMs)
+  return extrude(shape, outlines, spec, patienceMs)
 }
 
 /** Dashed, trimmed or tapered. */
@@ -102,7 +105,7 @@ export async function textSolidParts(
       color,
     }),
   )
-  return extrude([...letters, ...lines], spec, patienceMs)
+  return extrude(text, [...letters, ...lines], spec, patienceMs)
 }
 
 function flat(code: SolidNotice['code'], characters?: string): SolidParts {
@@ -110,6 +113,7 @@ function flat(code: SolidNotice['code'], characters?: string): SolidParts {
 }
 
 async function extrude(
+  item: TimelineItem,
   outlines: readonly PartOutline[],
   spec: Extrusion,
   patienceMs: number,
@@ -131,5 +135,15 @@ async function extrude(
       parts.push({ ...part, matrix: moved, colors: motion.tint(colors), alpha: motion.alpha })
     }
   }
-  return { parts, notices: isBevelClamped ? [{ code: 'bevel_clamped', flat: false }] : [] }
+  const notices: SolidNotice[] = []
+  if (isBevelClamped) notices.push({ code: 'bevel_clamped', flat: false })
+  if (parts.length > 0 && hasPlaneSettings(item)) notices.push({ code: 'plane_settings', flat: false })
+  return { parts, notices }
+}
+
+/** What is done to a layer's picture, which solids have none of. */
+function hasPlaneSettings({ effects, layerStyles, masks, cornerPin }: TimelineItem): boolean {
+  const hasEffects = effects?.some(({ enabled }) => enabled !== false)
+  const isCut = masks?.some(isMaskActive)
+  return Boolean(hasEffects || isCut || activeLayerStyles(layerStyles) || isCornerPinActive(cornerPin))
 }

@@ -23,6 +23,7 @@ import type { PosedShape } from './drawn-models'
 import { nodeMaterialOf, setTransparent } from './engine'
 import { intoEngine } from './engine-space'
 import { type Glass, glassIn } from './glass'
+import { followLayer, setLayerLight } from './model-light'
 import { ModelPoser } from './model-poser'
 import { type ModelResource, materialsOf, meshesIn } from './model-resource'
 import type { ModelLook, SceneModel } from './records'
@@ -88,7 +89,7 @@ export class ModelInstance {
   }
 
   update(model: SceneModel, look: SurfaceShading, lightOf: (id: string) => Light): void {
-    const { placement, size, pivot, pose, opacity, materials = {}, primitive } = model
+    const { placement, size, pivot, pose, opacity, surface = {}, materials = {}, primitive } = model
     const box = modelBoxMatrix(this.resource.summary.bounds, size, pivot)
     this.root.matrix.fromArray([...intoEngine(multiply4(placement, box))])
     this.root.updateMatrixWorld(true)
@@ -97,12 +98,12 @@ export class ModelInstance {
     this.poser.set(pose ?? { animation: null, morphs: [] })
     this.pose = JSON.stringify(pose ?? null)
     for (const own of dress.own) {
-      const look = materials[own.material.name] ?? {}
+      const look = { ...surface, ...materials[own.material.name] }
       // Models from files count the rows of their textures from the top.
       const map = look.screen && this.screenTexture(look.screen, primitive !== undefined)
-      this.adjust(own, look, opacity, map)
+      this.adjust(own, look, model, map)
     }
-    this.dropScreens(Object.values(materials))
+    this.dropScreens([surface, ...Object.values(materials)])
     for (const { material, rest } of dress.own) {
       material.colorWrite = !look.castsOnly
       material.depthWrite = rest.depthWrite && !look.castsOnly
@@ -161,6 +162,7 @@ export class ModelInstance {
     const materials = ofMeshes.flat()
     for (const material of materials) {
       material.lightsNode = lightsOf([...lights])
+      followLayer(material)
       // The engine would take the back, which lies in the ground that a body stands on.
       material.shadowSide = material.side
     }
@@ -178,17 +180,26 @@ export class ModelInstance {
     return { ofMeshes: this.meshes.map(() => catcher.material), own: [], glasses: [], catcher }
   }
 
-  private adjust({ material, rest }: OwnMaterial, look: ModelLook, opacity: number, screen?: Texture): void {
-    const own = (look.opacity ?? rest.opacity) * opacity
+  private adjust(
+    { material, rest }: OwnMaterial,
+    look: ModelLook,
+    layer: SceneModel,
+    screen?: Texture,
+  ): void {
+    const own = (look.opacity ?? rest.opacity) * layer.opacity
     const map = screen ?? rest.map
-    if (Boolean(material.map) !== Boolean(map)) material.needsUpdate = true
+    if (Boolean(material.map) !== Boolean(map)) {
+      material.needsUpdate = true
+      material.castShadowNode = null
+    }
     material.map = map
     material.opacity = own
     setTransparent(material, rest.transparent || own < 1)
     if (rest.color) setColor(material.color, look.baseColor, rest.color)
     if (rest.emissive) setColor(material.emissive, look.emissive, rest.emissive)
-    material.metalness = look.metalness ?? rest.metalness
-    material.roughness = look.roughness ?? rest.roughness
+    const shares = setLayerLight(material, layer.material, layer.opacity)
+    material.metalness = (look.metalness ?? rest.metalness) * shares.metalness
+    material.roughness = Math.min(1, (look.roughness ?? rest.roughness) * shares.roughness)
     material.emissiveIntensity = look.emissiveIntensity ?? rest.emissiveIntensity
   }
 

@@ -21,7 +21,6 @@ import type { ModelMember } from './records'
 const DEFAULT_SEGMENTS = 64
 const CORNER_SEGMENTS = 6
 
-/** The name under which a primitive's only material is changed. */
 const PRIMITIVE_MATERIAL = 'surface'
 
 /** A built-in shape as a model of one mesh. */

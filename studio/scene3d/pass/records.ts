@@ -113,7 +113,9 @@ export interface ModelMember {
   pivot?: 'bounds-center' | 'bounds-bottom' | 'origin'
   opacity: number
   pose?: ModelPose
-  /** By the material's name in the model; a primitive has the one named "surface". */
+  /** Of all materials. */
+  surface?: ModelLook
+  /** By the material's name in the model. */
   materials?: Readonly<Record<string, ModelLook>>
   primitive?: { source: PrimitiveSource; doubleSided: boolean }
 }

@@ -56,6 +56,12 @@ async function render(changes: Partial<Scene3DRenderRequest>): Promise<Offscreen
   return canvas
 }
 
+/** The sum of all light that is drawn, as it is encoded. */
+function brightness(canvas: OffscreenCanvas): number {
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+  return data.reduce((sum, value, at) => (at % 4 === 3 ? sum : sum + value), 0)
+}
+
 const SCALED_BY_3: Matrix4 = [3, 0, 0, 0, 0, 3, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1]
 const [centreX, centreY] = [width / 2, height / 2]
 
@@ -180,8 +186,8 @@ function model(changes: Partial<SceneModel>): SceneModel {
 describe('models', () => {
   it('stand between planes and take the studio light', async () => {
     const behind = plane('#0000ff', { placement: translation4(0, 0, 30) })
-    const materials = { surface: { baseColor: '#ff0000' } }
-    const at = readPixels(await render({ planes: [behind], models: [model({ materials })] }))
+    const surface = { baseColor: '#ff0000' }
+    const at = readPixels(await render({ planes: [behind], models: [model({ surface })] }))
     const [red, green, blue] = at(centreX, centreY)
     expect(red).toBeGreaterThan(90)
     expect(Math.max(green, blue)).toBeLessThan(red / 2)
@@ -246,8 +252,8 @@ describe('models', () => {
     })
     const material = materialDefaults({ diffuse: 100, ambient: 100, specularIntensity: 0 })
     const wall = plane('#ffffff', { material, placement: translation4(0, 0, 30) })
-    const materials = { surface: { baseColor: '#ffffff', metalness: 0, roughness: 1 } }
-    const at = readPixels(await render({ planes: [wall], models: [model({ materials })], lights: [sky] }))
+    const surface = { baseColor: '#ffffff', metalness: 0, roughness: 1 }
+    const at = readPixels(await render({ planes: [wall], models: [model({ surface })], lights: [sky] }))
     expect(at(centreX - 14, centreY)).toEqual([169, 169, 169, 255])
     expect(Math.abs(at(centreX, centreY)[0] - 169)).toBeLessThan(3)
   })
@@ -273,6 +279,43 @@ describe('models', () => {
     expect(at(centreX + 4, centreY)[3]).toBeGreaterThan(200)
     expect(at(centreX + 4, centreY)[0]).toBeLessThan(10)
     expect(at(centreX + 24, centreY)[3]).toBeLessThan(10)
+  })
+
+  it('take light as the settings of their layer say', async () => {
+    const surface = { baseColor: '#ff8040', metalness: 0.5, roughness: 0.6 }
+    const lights = [
+      light([centreX - 60, centreY - 40, -100]),
+      light([centreX, centreY, -100], { id: 'fill', lightType: 'ambient', intensity: 30 }),
+    ]
+    const lightWith = async (changes: Parameters<typeof materialDefaults>[0]) => {
+      const ball = model({ mediaId: 'ball', surface, material: materialDefaults(changes) })
+      const source = { kind: 'primitive', shape: 'sphere' } as const
+      return brightness(
+        await render({ models: [{ ...ball, primitive: { source, doubleSided: false } }], lights }),
+      )
+    }
+    const usual = await lightWith({})
+    expect(await lightWith({ diffuse: 25 })).toBeLessThan(usual * 0.97)
+    expect(await lightWith({ specularIntensity: 0 })).toBeLessThan(usual * 0.97)
+    expect(await lightWith({ ambient: 0 })).toBeLessThan(usual * 0.97)
+    expect(await lightWith({ metal: 0 })).toBeGreaterThan(usual * 1.03)
+    expect(await lightWith({ specularShininess: 100 })).toBeLessThan(usual * 0.97)
+  })
+
+  it('let light through into their shadow, in their own colour', async () => {
+    const material = materialDefaults({ diffuse: 100, specularIntensity: 0 })
+    const wall = plane('#ffffff', { material, placement: translation4(0, 0, 30) })
+    const lights = [light([centreX, centreY, -100], { castsShadows: true })]
+    const shadowOf = async (changes: object, opacity = 1) => {
+      const own = materialDefaults({ castsShadows: 'only', ...changes })
+      const box = model({ surface: { baseColor: '#ff0000' }, material: own, opacity })
+      return pixelAt(await render({ planes: [wall], models: [box], lights }), centreX, centreY)
+    }
+    expect((await shadowOf({}))[0]).toBeLessThan(10)
+    const [red, green] = await shadowOf({ lightTransmission: 100 })
+    expect(red).toBeGreaterThan(200)
+    expect(green).toBeLessThan(10)
+    expect((await shadowOf({}, 0.5))[1]).toBeGreaterThan(150)
   })
 
   it('are read from a file, which only a strict render misses', async () => {

@@ -1,5 +1,5 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
-import type { RenderSpan } from '@/animation/records'
+import type { RenderSpan, ResolvedTransform } from '@/animation/records'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import { evaluateLane } from '@/animation/values/interpolation'
@@ -14,7 +14,7 @@ import { primitiveTextureOf } from './scene-texture'
 /** A layer that becomes a body of the scene, with its transform at the frame. */
 export interface MemberRequest {
   item: TimelineItem
-  transform: ItemTransform
+  transform: ItemTransform & Pick<ResolvedTransform, 'contentScaleX' | 'contentScaleY'>
   frame: number
   rctx: SceneDrawContext
   renderSpan?: RenderSpan
@@ -47,6 +47,7 @@ export async function buildModelSceneMember(
     size: { width, height, depth: Math.max(1, depth) * uniform },
     pivot: item.model?.pivot,
     opacity: transform.opacity,
+    surface: lookOf(item.model?.surface ?? {}),
   }
   const { source } = item
   if (source.kind === 'gltf') {
@@ -64,7 +65,7 @@ export async function buildModelSceneMember(
   return {
     ...member,
     mediaId: `primitive:${primitiveKey(item, member.size)}:${doubleSided}`,
-    materials: { surface: { ...lookOf(item.model?.surface ?? {}), ...(screen && { screen }) } },
+    surface: { ...member.surface, ...(screen && { screen }) },
     primitive: { source, doubleSided },
   }
 }

@@ -1,7 +1,7 @@
 import type { CanvasPool } from '@/base/canvas-pool'
 import { boundsOfPoints, type Rect, type Size } from '@/base/geometry'
 import type { EffectEntry, Scene3DSettings, TimelineItem } from '@/document/records'
-import { isExtrudedSolid } from '../extrusion/solid-notices'
+import { isBody, isExtrudedSolid } from '../extrusion/solid-notices'
 import { projectPoint } from '../math/projection'
 import { bodyCorners } from '../pass/body-corners'
 import type { Scene3DPass } from '../pass/load-pass'
@@ -112,11 +112,11 @@ export interface SceneRunView {
 
 /** Null for a run that blurs with its motion, throws light on what lies below, or has other layers than solid bodies. */
 export async function viewOfSceneRun(run: SceneRun, options: SceneRunOptions): Promise<SceneRunView | null> {
-  const isSolid = (item: TimelineItem) => !item.motionBlur && (item.type === 'model' || isExtrudedSolid(item))
+  const isSolid = (item: TimelineItem) => !item.motionBlur && isBody(item)
   if (!options.pass || options.placedEffects.length > 0 || !run.members.every(isSolid)) return null
   const captured = await captureSceneMembers(run, options)
-  const hasScreens = captured.models.some(({ materials = {} }) =>
-    Object.values(materials).some(({ screen }) => screen),
+  const hasScreens = captured.models.some(({ surface, materials = {} }) =>
+    [surface, ...Object.values(materials)].some((look) => look?.screen),
   )
   if (captured.planes.length > 0 || hasScreens) return null
   const request = sceneRequest(captured, options)

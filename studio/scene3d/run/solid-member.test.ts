@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { makeLayer } from '@/animation/values/layer-fixture'
+import type { Size } from '@/base/geometry'
 import { placePoint4 } from '@/base/matrix4'
 import type { PathVertex, TimelineItem } from '@/document/records'
 import type { GlyphOutline, TextLayoutResult } from '@/text/records'
@@ -41,11 +42,13 @@ const letter = (glyphId: number, x: number) =>
     matrix: { a: 1, b: 0, c: 0, d: 1, e: x, f: 80 },
   }) satisfies GlyphOutline
 
-function build(fields: Record<string, unknown>, missing: string[] = []) {
+function build(fields: Record<string, unknown>, missing: string[] = [], contentScale = 1) {
   const item = makeLayer('solid', {}, { threeD: true, extrusion: { depth: 20 }, ...fields }) as TimelineItem
-  const transform = { ...item.transform!, width: 50, height: 50 }
-  const outlineText = async () => ({
-    glyphs: [letter(1, 0), letter(1, 40)],
+  const side = 50 * contentScale
+  const scales = { contentScaleX: contentScale, contentScaleY: contentScale }
+  const transform = { ...item.transform!, width: side, height: side, ...scales }
+  const outlineText = async (_: unknown, size: Size) => ({
+    glyphs: [letter(1, 0), letter(1, 0.4 * size.width)],
     bars: [],
     layout: {} as TextLayoutResult,
     missing,
@@ -71,11 +74,21 @@ describe('buildSolidSceneMember', () => {
     expect(placePoint4(parts[1]!.matrix, [0, 0, 0])).toEqual([20, 40, 0])
   })
 
+  it('draws scaled letters larger instead of giving them more room', async () => {
+    const { parts } = (await build({ type: 'text', text: 'AA' }, [], 3))!
+    expect(placePoint4(parts[1]!.matrix, [0, 0, 0])).toEqual([60, 120, 0])
+  })
+
   it.each<[string, Record<string, unknown>, string[]?]>([
     ['paint_not_extruded', { fillColor: '#fff', strokeWidth: 4, strokeDash: 4 }],
     ['missing_glyphs', { type: 'text', text: 'A' }, ['漢']],
   ])('leaves a layer flat and tells why: %s', async (code, fields, missing) => {
     expect(await build(fields, missing)).toBeNull()
     expect(solidNoticesOf('solid')).toMatchObject([{ code, flat: true }])
+  })
+
+  it('tells that what is done to the picture of a layer does not show on its solid', async () => {
+    await build({ fillColor: '#fff', layerStyles: { colorOverlay: { color: '#ff0000' } } })
+    expect(solidNoticesOf('solid')).toEqual([{ code: 'plane_settings', flat: false }])
   })
 })

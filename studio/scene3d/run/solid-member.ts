@@ -21,7 +21,10 @@ export async function buildSolidSceneMember(
   const placed = placeMember(request)
   if (!placed) return null
   const { x, y, uniform } = outputScale(rctx.canvasSettings)
-  const size = { width: transform.width / x, height: transform.height / y }
+  // A text is laid out in the unscaled box.
+  const { contentScaleX = 1, contentScaleY = 1 } = transform
+  const [scaleX, scaleY] = [x * contentScaleX, y * contentScaleY]
+  const size = { width: transform.width / scaleX, height: transform.height / scaleY }
   const patienceMs = rctx.markActivePreviewFallbackUsed ? SOLID_WAIT_MS : Number.POSITIVE_INFINITY
   const moment = {
     relativeFrame: frame - item.from,
@@ -42,7 +45,7 @@ export async function buildSolidSceneMember(
   if (solid.isPending) rctx.markActivePreviewFallbackUsed?.()
   else recordSolidNotices(item.id, solid.notices)
   if (solid.parts.length === 0) return null
-  const scale = [x, 0, 0, 0, 0, y, 0, 0, 0, 0, uniform, 0, 0, 0, 0, 1]
+  const scale = [scaleX, 0, 0, 0, 0, scaleY, 0, 0, 0, 0, uniform, 0, 0, 0, 0, 1]
   return {
     key: item.id,
     placement: placed.placement,

@@ -3,6 +3,7 @@ import type { Point, Rect, Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import type { TextItem } from '@/document/records'
 import { TEXT_STATE_KEYS } from '@/document/values/text-changes'
+import { setCanvasFont } from '../fonts/css-font'
 import { fontLoadGeneration } from '../fonts/load-notices'
 import { isBlank } from '../layout/letters'
 import { pathTextBounds } from '../layout/path-lines'
@@ -186,7 +187,7 @@ function measuredInk(item: TextItem, layout: TextLayoutResult): Rect | null {
   for (const line of layout.lines) {
     for (const run of line.runs) {
       if (isBlank(run.text)) continue
-      context.font = run.cssFont
+      setCanvasFont(context, run.cssFont)
       context.letterSpacing = `${run.letterSpacing}px`
       const ink = context.measureText(run.text)
       const x = line.startX + run.offsetX - ink.actualBoundingBoxLeft

@@ -4,6 +4,7 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import type { Matrix2D, Point } from '@/base/geometry'
 import type { TextStroke } from '@/document/records'
+import { setCanvasFont } from '../fonts/css-font'
 import { setTextMetricsMode } from '../layout/text-layout'
 import type { GlyphMotion, TextRun } from '../records'
 
@@ -40,7 +41,7 @@ export function paintGlyphs(
   mode: 'both' | 'fill' | 'stroke' = 'both',
 ): void {
   const { text, run, motion } = ink
-  context.font = run.cssFont
+  setCanvasFont(context, run.cssFont)
   context.letterSpacing = `${run.letterSpacing}px`
   context.direction = run.rtl ? 'rtl' : 'ltr'
   const stroke = strokeOf(ink)

@@ -1,4 +1,6 @@
+import type { Canvas2D } from '@/base/canvas-pool'
 import { LruCache } from '@/base/lru-cache'
+import { fontLoadGeneration } from './load-notices'
 import { DEFAULT_FONT_FAMILY } from './shipped-faces'
 
 /** A family name as CSS takes it, whatever letters it holds. */
@@ -21,6 +23,14 @@ export function cssFontOf(font: {
 export function firstFamilyOf(cssFont: string): string {
   const quoted = /"((?:[^"\\]|\\.)*)"/.exec(cssFont)?.[1] ?? ''
   return quoted.replaceAll(/\\(.)/g, '$1')
+}
+
+/**
+ * A worker keeps to the faces that it first found for a font, also on other canvases. A family that nobody has, new with
+ * each load of faces, makes it look again.
+ */
+export function setCanvasFont(context: Canvas2D, cssFont: string): void {
+  context.font = `${cssFont}, "load ${fontLoadGeneration()}"`
 }
 
 /** px. Text is measured at one size for all, so that no layout depends on the scale at which it is drawn. */

@@ -1,5 +1,6 @@
 import { workerScope } from '@/base/worker-scope'
 import type { TextItem } from '@/document/records'
+import { faceVariantsLoaded } from '../fonts/face-variants'
 import { registerRenderFonts } from '../fonts/loading'
 import { registerFontsFromUrls } from '../fonts/project-faces'
 import { layoutText, sharedTextMeasurer } from './text-layout'
@@ -13,7 +14,11 @@ workerScope.addEventListener('message', async ({ data }) => {
   }
   await registerFontsFromUrls(fonts)
   await registerRenderFonts(['Inter'], { fallbackFamilies: [], usedCodePoints: new Set([65]) })
-  const layouts = items.map((item) => layoutText(item, width, 400, sharedTextMeasurer()!))
+  const layOut = () => items.map((item) => layoutText(item, width, 400, sharedTextMeasurer()!))
+  // The first time asks for faces with features.
+  layOut()
+  await faceVariantsLoaded()
+  const layouts = layOut()
   workerScope.postMessage(
     layouts.map(({ lines }) =>
       lines.map(({ text, width, runs }) => [text, width, runs.map(({ font }) => font.family)]),

@@ -1,5 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { TextItem } from '@/document/records'
+import { faceVariantsLoaded } from '../fonts/face-variants'
 import { loadFonts } from '../fonts/loading'
 import { loadTestFont, TEST_FONTS, testFontRecord } from '../test-fonts/font-fixture'
 import { textItem } from '../test-fonts/text-fixture'
@@ -191,6 +192,7 @@ it('breaks the same lines in the same fonts in a worker as in the page', async (
     textItem({ text: ARABIC, fontFamily: 'Test arabic' }),
     textItem({ text: THAI, fontFamily: 'Test thai' }),
     textItem({ text: '縦（書）き', fontFamily: 'Test japanese', writingMode: 'vertical-rl' }),
+    textItem({ text: '1111', fontFeatures: { tnum: 1 } }),
   ]
   const worker = new Worker(new URL('./layout.test-worker.ts', import.meta.url), { type: 'module' })
   const answer = new Promise((resolve, reject) => {
@@ -202,13 +204,16 @@ it('breaks the same lines in the same fonts in a worker as in the page', async (
     url: new URL(TEST_FONTS[name], location.href).href,
   }))
   worker.postMessage({ items, fonts, width: 230 })
-  const here = items.map((item) =>
-    layoutText(item, 230, 400, sharedTextMeasurer()!).lines.map(({ text, width, runs }) => [
-      text,
-      width,
-      runs.map(({ font }) => font.family),
-    ]),
-  )
-  expect(await answer).toEqual(here)
+  const layOutHere = () =>
+    items.map((item) =>
+      layoutText(item, 230, 400, sharedTextMeasurer()!).lines.map(({ text, width, runs }) => [
+        text,
+        width,
+        runs.map(({ font }) => font.family),
+      ]),
+    )
+  layOutHere()
+  await faceVariantsLoaded()
+  expect(await answer).toEqual(layOutHere())
   worker.terminate()
 })

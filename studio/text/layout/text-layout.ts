@@ -1,7 +1,8 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import type { TextItem } from '@/document/records'
-import { firstFamilyOf, fontSizeOf, measuringFontOf } from '../fonts/css-font'
+import { firstFamilyOf, fontSizeOf, measuringFontOf, setCanvasFont } from '../fonts/css-font'
+import { fontLoadGeneration } from '../fonts/load-notices'
 import { projectVerticalMetrics } from '../fonts/project-faces'
 import type {
   FontMetrics,
@@ -238,11 +239,12 @@ export function createCanvasTextMeasurer(
   measure?: (text: string, letterSpacing: number) => number,
 ): TextMeasurer {
   setTextMetricsMode(context)
-  let currentFont = ''
+  let current = { cssFont: '', generation: 0 }
   const setFont = (cssFont: string) => {
-    if (currentFont === cssFont) return
-    context.font = cssFont
-    currentFont = cssFont
+    const generation = fontLoadGeneration()
+    if (current.cssFont === cssFont && current.generation === generation) return
+    setCanvasFont(context, cssFont)
+    current = { cssFont, generation }
   }
   return {
     measure(text, cssFont, letterSpacing) {

@@ -84,6 +84,7 @@ const NOTICE_TEXTS: Readonly<Record<string, string>> = {
   not_outlined: 'its font could not be read for 3D: it stays flat',
   paint_not_extruded: 'strokes and extra fills do not extrude: it stays flat',
   bevel_clamped: 'the bevel is narrowed where the outline is too thin for it',
+  plane_settings: 'its effects, layer styles, masks and corner pin show only while it is flat',
 }
 
 function tellNotice({ code, characters }: SolidNotice): string {

@@ -156,6 +156,7 @@ export default {
         paint_not_extruded:
           'Gestrichelte, getrimmte oder verjüngte Konturen und weitere Füllungen oder Konturen lassen sich noch nicht extrudieren: bleibt flach.',
         bevel_clamped: 'Die Abschrägung wird schmaler, wo der Umriss zu dünn für sie ist.',
+        plane_settings: 'Effekte, Ebenenstile, Masken und Eckpunkte wirken nur, solange es flach ist.',
       },
     },
     primitive: {

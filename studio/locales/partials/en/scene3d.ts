@@ -153,6 +153,7 @@ export default {
         paint_not_extruded:
           'Dashed, trimmed or tapered strokes and extra fills or strokes do not extrude yet: it stays flat.',
         bevel_clamped: 'The bevel is narrowed where the outline is too thin for it.',
+        plane_settings: 'Effects, layer styles, masks and corner pins show only while it is flat.',
       },
     },
     primitive: {

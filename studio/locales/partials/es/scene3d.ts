@@ -155,6 +155,8 @@ export default {
         paint_not_extruded:
           'Los trazos discontinuos, recortados o afilados y los rellenos o trazos adicionales aún no se extruyen: queda plano.',
         bevel_clamped: 'El bisel se estrecha donde el contorno es demasiado fino.',
+        plane_settings:
+          'Los efectos, estilos de capa, máscaras y esquinas ancladas solo se ven mientras es plano.',
       },
     },
     primitive: {

@@ -157,6 +157,8 @@ export default {
         paint_not_extruded:
           'Les contours pointillés, réduits ou effilés et les remplissages ou contours supplémentaires ne s’extrudent pas encore : l’élément reste plat.',
         bevel_clamped: 'Le biseau est réduit là où le contour est trop fin.',
+        plane_settings:
+          'Effets, styles de calque, masques et coins ne s’appliquent que si l’élément est plat.',
       },
     },
     primitive: {

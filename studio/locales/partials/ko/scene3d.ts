@@ -155,6 +155,7 @@ export default {
         paint_not_extruded:
           '점선, 트림되거나 테이퍼가 적용된 획, 추가된 칠이나 획은 아직 돌출할 수 없어 평면으로 유지됩니다.',
         bevel_clamped: '윤곽선이 너무 얇은 부분에서는 베벨 폭이 줄어듭니다.',
+        plane_settings: '효과, 레이어 스타일, 마스크, 코너 핀은 평면일 때만 적용됩니다.',
       },
     },
     primitive: {

@@ -155,6 +155,7 @@ export default {
         paint_not_extruded:
           'Traçados tracejados, aparados ou afilados e preenchimentos ou traçados extras ainda não são extrudados: fica plano.',
         bevel_clamped: 'O chanfro fica mais estreito onde o contorno é fino demais para ele.',
+        plane_settings: 'Efeitos, estilos de camada, máscaras e cantos fixados só aparecem enquanto é plano.',
       },
     },
     primitive: {

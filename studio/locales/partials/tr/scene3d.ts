@@ -156,6 +156,7 @@ export default {
         paint_not_extruded:
           'Kesikli, kırpılmış veya sivriltilmiş konturlara ve ek dolgu ya da konturlara henüz derinlik verilemiyor: düz kalır.',
         bevel_clamped: 'Dış çizginin çok ince olduğu yerde pah daraltılır.',
+        plane_settings: 'Efektler, katman stilleri, maskeler ve köşe sabitleme yalnızca düzken görünür.',
       },
     },
     primitive: {

@@ -149,6 +149,7 @@ export default {
         not_outlined: '无法读取其字体来制作 3D：保持平面。',
         paint_not_extruded: '虚线、修剪或锥化的描边以及额外的填充或描边暂不支持挤出：保持平面。',
         bevel_clamped: '在轮廓过细的地方，斜面会自动收窄。',
+        plane_settings: '效果、图层样式、蒙版和边角定位仅在保持平面时有效。',
       },
     },
     primitive: {

@@ -34,12 +34,7 @@ export function MaterialSection({ items }: { items: readonly TimelineItem[] }) {
         property="acceptsLights"
         label={keyframePropertyLabel('acceptsLights')}
       />
-      {items.some(takesNumbers) && <CatalogueRows itemIds={itemIds} properties={NUMBERS} />}
+      <CatalogueRows itemIds={itemIds} properties={NUMBERS} />
     </PropertySection>
   )
-}
-
-/** Models have surfaces of their own, unless they show only the shadows that fall on them. */
-function takesNumbers({ type, material }: TimelineItem): boolean {
-  return type !== 'model' || material?.acceptsShadows === 'only'
 }
