@@ -171,9 +171,17 @@ test.each<[string, Partial<ToolEntry>, ReturnType<typeof approvalLines>]>([
     },
     {
       title: 'Bild der Timeline ansehen',
-      summary: '',
-      details: ['Gesichter, Texte und anderes Privates können zu sehen sein.', 'Bild 40 (1,5 s)'],
+      summary: 'Gesichter, Texte und anderes Privates können zu sehen sein.\nBild 40 (1,5 s)',
+      details: [],
     },
+  ],
+  [
+    'a deletion',
+    {
+      call: callOf('organize_assets', { operations: [{ type: 'delete_blueprint', blueprintId: 'b' }] }),
+      details: [fact('gone', 'Removes "Trailer".', { name: 'Trailer' }), 'This cannot be undone.'],
+    },
+    { title: 'Vorlage löschen', summary: '„Trailer“ wird endgültig gelöscht.', details: [] },
   ],
   [
     'a file',

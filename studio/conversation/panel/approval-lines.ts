@@ -1,4 +1,3 @@
-import { firstOf } from '@/base/known-entries'
 import { accessLine } from '@/base/run-texts'
 import { toldText } from '@/base/text-error'
 import { interfaceLanguage } from '@/base/translate'
@@ -17,8 +16,7 @@ export function approvalLines(entry: ToolEntry): { title: string; summary: strin
   }
   if (interfaceLanguage() === 'en') return { title, summary, details: sentences }
   const facts = details.flatMap((line) => (typeof line === 'string' ? [] : toldText(line)))
-  const lines = [...new Set([...operationLines(call), ...facts])]
-  return lines.length === 1
-    ? { title, summary: firstOf(lines), details: [] }
-    : { title, summary: '', details: lines }
+  const lines = new Set([...operationLines(call), ...facts])
+  lines.delete(title)
+  return { title, summary: [...lines].join('\n'), details: [] }
 }

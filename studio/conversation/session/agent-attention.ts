@@ -39,7 +39,7 @@ function attentionOf(now: ConversationState, before: ConversationState): AgentAt
 
 function waitingFor(entry: ToolEntry): string {
   const { title, summary } = approvalLines(entry)
-  return summary || title
+  return summary === '' || summary.includes('\n') ? title : summary
 }
 
 /** The end of the sentence stays when the rest is cut. */

@@ -29,11 +29,7 @@ function planSave({ name, description }: SaveBlueprint, projectId: string): Tool
   return {
     summary: `Save "${blueprint.name}" as a blueprint`,
     details: [
-      fact(
-        'name',
-        `Keeps ${kept} as a blueprint of this workspace, shown in the composer's blueprints on Home and in the chat.`,
-        { name: blueprint.name },
-      ),
+      `Keeps ${kept} as a blueprint of this workspace, shown in the composer's blueprints on Home and in the chat.`,
       'The project is not changed. A blueprint of the same name is replaced.',
     ],
     isLasting: true,
@@ -59,8 +55,8 @@ async function planDelete({ blueprintId }: DeleteBlueprint): Promise<ToolPlan> {
   return {
     summary: `Delete the blueprint "${name}"`,
     details: [
-      fact('name', `Removes "${name}" from the composer's blueprints in this workspace.`, { name }),
-      fact('lasting', 'Projects and videos already made from it are not changed. This cannot be undone.'),
+      fact('gone', `Removes "${name}" from the composer's blueprints in this workspace.`, { name }),
+      'Projects and videos already made from it are not changed. This cannot be undone.',
     ],
     isLasting: true,
     validate: () =>

@@ -39,12 +39,11 @@ function planRule({ rule }: RememberSeries, projectId: string, series: SeriesRec
   return {
     summary: `Remember for "${name}": ${text}`,
     details: [
-      fact('rule', `Adds this rule to the series "${name}". Every later episode is made by it.`, { text }),
-      fact(
-        'name',
-        'Episodes already made are not changed. The rule can be edited or removed on the series page.',
-        { name },
-      ),
+      fact('rule', `Adds this rule to the series "${name}". Every later episode is made by it.`, {
+        name,
+        text,
+      }),
+      'Episodes already made are not changed. The rule can be edited or removed on the series page.',
     ],
     requiresExplicitApproval: true,
     isLasting: true,
@@ -67,11 +66,7 @@ async function planNewSeries(
   return {
     summary: `Save this video as the series "${name}"`,
     details: [
-      fact(
-        'name',
-        'Keeps its look, sound and flow, and its graphics to read, as a series of this workspace. New episodes are made in it.',
-        { name },
-      ),
+      'Keeps its look, sound and flow, and its graphics to read, as a series of this workspace. New episodes are made in it.',
       'The project is not changed. It becomes the first episode.',
     ],
     isLasting: true,

@@ -5,7 +5,7 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { accessLine, toolNameKey } from '@/base/run-texts'
 import { toldText } from '@/base/text-error'
-import type { TextKey } from '@/base/translate'
+import type { NameKey } from '@/base/translate'
 
 type OperationOf<Tool extends ToolName> =
   ToolArgs<Tool> extends { operations: readonly (infer Operation)[] }
@@ -16,7 +16,7 @@ type OperationOf<Tool extends ToolName> =
 
 /** Operations by the names that the same steps of a person have; one without is called as its tool. */
 const OPERATION_NAMES: {
-  readonly [Tool in ToolName]?: { readonly [Type in OperationOf<Tool>]?: TextKey }
+  readonly [Tool in ToolName]?: { readonly [Type in OperationOf<Tool>]?: NameKey }
 } = {
   edit_timeline: {
     add_title: 'editor.emptyProject.addText',
@@ -121,9 +121,13 @@ const OPERATION_NAMES: {
     remove_preset: 'history.REMOVE_PRESETS',
   },
   organize_assets: {
+    delete_blueprint: 'agentFacts.deleteBlueprint',
     mark_build: 'history.EDIT_PLAN',
     propose_plan: 'history.EDIT_PLAN',
+    remember_series: 'agentFacts.addRule',
     revise_script: 'history.EDIT_PLAN',
+    save_blueprint: 'agentFacts.saveBlueprint',
+    save_series: 'agentFacts.saveSeries',
     write_script: 'history.EDIT_PLAN',
   },
   edit_tracks: {
@@ -206,6 +210,6 @@ function operationsOf({ operations }: CapabilityCall['args']): Operation[] {
 }
 
 function nameKey(tool: ToolName, operation: Operation | undefined): string {
-  const names: Readonly<Record<string, TextKey | undefined>> = OPERATION_NAMES[tool] ?? {}
+  const names: Readonly<Record<string, NameKey | undefined>> = OPERATION_NAMES[tool] ?? {}
   return (operation && names[operation.type]) ?? toolNameKey(tool)
 }
