@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { AccountService } from './account-service'
-import { generationService } from './generation-service'
-import { addText, showsTime, startProject, studioOfTests, turnAutosaveOff } from './studio'
+import { generationService, PICTURE } from './generation-service'
+import { addText, middleOf, showsTime, startProject, studioOfTests, turnAutosaveOff } from './studio'
 
 const service = new AccountService()
 const generations = generationService(service.handle)
@@ -94,6 +94,42 @@ test('a signed-in person pays for a picture, which lands on the timeline', async
   await duration.filter({ hasText: '00:00:03:00' }).waitFor()
   expect(generations.paid).toHaveLength(1)
   expect(messages).toEqual([])
+})
+
+test('a stock photo is put on the timeline by a press, and wherever it is dragged', async () => {
+  service.signIn()
+  const { page } = await studio.open()
+  await page.getByRole('button', { name: 'Not now' }).click()
+  await startProject(page, 'Harbour')
+  const link = 'https://images.pexels.com/1.png'
+  const src = { original: link, medium: link }
+  const photo = { id: 1, url: link, width: 32, height: 18, alt: 'Pier', photographer: 'Sam Shore', src }
+  await page.route('**/api/stock/*', (route) =>
+    route.fulfill({ json: { photos: [photo], total_results: 1 } }),
+  )
+  await page.route(link, (route) =>
+    route.fulfill({
+      body: PICTURE,
+      contentType: 'image/png',
+      headers: { 'Access-Control-Allow-Origin': '*' },
+    }),
+  )
+  await page.getByRole('group', { name: 'Groups' }).getByRole('button', { name: 'Stock' }).click()
+  await page.getByRole('radio', { name: 'Photos' }).click()
+  const tile = page.getByRole('button', { name: 'Add stock photo 1 to timeline' })
+  await tile.click()
+  const clip = page.locator('[data-timeline-item]', { hasText: 'Pier' })
+  await clip.waitFor()
+
+  const { x, y, width, height } = (await clip.boundingBox())!
+  const from = await middleOf(tile)
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(x + width + 150, y + height / 2, { steps: 5 })
+  await page.mouse.up()
+  await expect.poll(() => clip.count()).toBe(2)
+  const second = (await clip.nth(1).boundingBox())!
+  expect([second.y, second.x > x + width + 100]).toEqual([y, true])
 })
 
 /** Every address that the page itself wants to go to, those of other programs too. */

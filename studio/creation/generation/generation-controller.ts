@@ -1,8 +1,9 @@
 import { newId } from '@/base/ids'
 import { errorText } from '@/base/text-error'
 import { translate } from '@/base/translate'
+import { findTrackForMedia } from '@/editing/clips/placement'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { insertRemoteMediaAtPlayhead } from '@/storage/library/place-media'
+import type { MediaMetadata } from '@/storage/records'
 import type { MediaGenerationRequest } from '../records'
 import { requestMediaGeneration } from './generation-jobs'
 import { importGenerationOutput } from './generation-outputs'
@@ -87,6 +88,13 @@ export async function generateDraft(mode: GenerationMode): Promise<string | null
   unconfirmed = { content, operationId }
   const { kind } = model.output
   const length = Number(request.params[model.pricing.durationParam ?? 'duration'])
+  const placement = placementAtPlayhead({
+    kind,
+    label: model.name,
+    tool: 'generate_media',
+    seconds: length > 0 ? length : kind === 'image' ? STILL_SECONDS : USUAL_SECONDS,
+  })
+  const track = findTrackForMedia(kind, placement.fromFrame, placement.durationInFrames)
   try {
     await requestMediaGeneration({
       model,
@@ -96,12 +104,7 @@ export async function generateDraft(mode: GenerationMode): Promise<string | null
       references: references.flatMap(([input, files]) =>
         files.flatMap(({ mediaId }) => (mediaId ? [{ input, mediaId }] : [])),
       ),
-      placement: placementAtPlayhead({
-        kind,
-        label: model.name,
-        tool: 'generate_media',
-        seconds: length > 0 ? length : kind === 'image' ? STILL_SECONDS : USUAL_SECONDS,
-      }),
+      placement: { ...placement, trackId: track?.id ?? null },
     })
     unconfirmed = null
     return operationId
@@ -150,17 +153,12 @@ export function reuseJob({ modality, modelId, prompt, references }: GenerationJo
   return openGenerationRequest({ mode: modality, modelId, prompt, attachments: [...references] })
 }
 
-/** Into Assets, and on request to the playhead. */
-export async function importOutput(
-  job: GenerationJob,
-  output: GenerationOutput,
-  { place }: { place: boolean },
-): Promise<void> {
+/** Into the Assets of the open project, unless it lies there already. */
+export async function importOutput(job: GenerationJob, output: GenerationOutput): Promise<MediaMetadata> {
   const { currentProjectId, mediaById } = MediaLibraryStore.getState()
   const isOwn = job.projectId === currentProjectId
   const known = isOwn && mediaById[findJob(job.id)?.imported[output.index] ?? '']
-  const media = known || (await importGenerationOutput(job, output, output.index, currentProjectId))
-  if (place) await insertRemoteMediaAtPlayhead(media, output.kind, media.fileName)
+  return known || importGenerationOutput(job, output, output.index, currentProjectId)
 }
 
 /** The named one, else the first that takes all the files. */

@@ -179,6 +179,28 @@ it('closes the same time on all tracks of a deletion, as far as what stays there
   ])
 })
 
+it('closes the gap between shots when the recording under it goes with them', () => {
+  const items = [
+    makeClip('kept', 'V1', 0, 10),
+    makeClip('one', 'V1', 10, 30),
+    makeClip('two', 'V1', 40, 70),
+    makeClip('next', 'V1', 75, 90),
+    makeClip('recording', 'A1', 10, 75),
+  ]
+  fillTimeline({ items })
+  rippleDeleteItems(['one', 'two', 'recording'])
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 10],
+    [15, 30],
+  ])
+  fillTimeline({ items })
+  rippleDeleteItems(['one', 'two'])
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 10],
+    [25, 40],
+  ])
+})
+
 it.each([
   [
     true,

@@ -285,9 +285,9 @@ function leftBehindRefusal(changing: readonly TimelineItem[], start: number): Re
 }
 
 /**
- * The time that a ripple closes: that of the removed pictures, else all that was taken away, or, where clips behind it
- * would not all move alike, what came free on all of its tracks; nothing where linked ones on a track that stands still
- * cannot follow.
+ * The time that a ripple closes: that of the removed pictures, with the gaps between them under a removed sound, else
+ * all that was taken away, or, where clips behind it would not all move alike, what came free on all of its tracks;
+ * nothing where linked ones on a track that stands still cannot follow.
  */
 function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): FrameRange[] {
   const { tracks } = ItemsStore.getState()
@@ -295,7 +295,16 @@ function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): F
   const inStep = new Set(rippleTrackIds([]))
   const wantedShift = shiftsInStep()
   const taken = mergeFrameIntervals([...rangesOf.values()].flat())
-  const pictures = tracks.flatMap(({ id, kind }) => (kind === 'video' ? (rangesOf.get(id) ?? []) : []))
+  const pictures = mergeFrameIntervals(
+    tracks.flatMap(({ id, kind }) => (kind === 'video' ? (rangesOf.get(id) ?? []) : [])),
+  )
+  const gapsUnderSound = pictures
+    .slice(1)
+    .map((next, at) => ({ start: pictures[at]!.end, end: next.start }))
+    .filter(
+      ({ start, end }) => framesRemovedBefore(taken, end) - framesRemovedBefore(taken, start) === end - start,
+    )
+  const scene = mergeFrameIntervals([...pictures, ...gapsUnderSound])
   const wasCarried = (item: TimelineItem) =>
     Array.from(rangesOf).some(
       ([trackId, ranges]) =>
@@ -306,7 +315,7 @@ function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): F
     .filter((id) => inStep.has(id))
     .flatMap(itemsOn)
     .filter((item) => item.type !== 'audio' && !wasCarried(item))
-  const whole = [mergeFrameIntervals(pictures), taken].find(
+  const whole = [scene, pictures, taken].find(
     (ranges) =>
       ranges.length > 0 &&
       !shown.some((item) => overlapsItem(ranges, item)) &&

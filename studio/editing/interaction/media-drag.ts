@@ -6,6 +6,8 @@ import type { PlaceableMedia, TransitionPlacement } from '../records'
 export interface MediaDragPayload<Media extends PlaceableMedia = PlaceableMedia> {
   type: 'media-items'
   items: DroppedMedia<Media>[]
+  /** Brings into Assets what is dropped from elsewhere, and answers it. */
+  fetch?(): Promise<DroppedMedia<Media>[]>
 }
 
 export interface DraggedTransition {
@@ -32,6 +34,9 @@ const COLORED_KINDS: ReadonlySet<string> = new Set([
   'external-file',
 ])
 
+/** What is dragged is shown this long until it has been read. */
+export const UNKNOWN_LENGTH_SECONDS = 5
+
 let mediaPayload: MediaDragPayload | null = null
 let draggedTransition: DraggedTransition | null = null
 
@@ -42,6 +47,11 @@ export function currentMediaDragPayload(): MediaDragPayload | null {
 
 export function setMediaDragPayload(payload: MediaDragPayload | null): void {
   mediaPayload = payload
+}
+
+/** What was dropped, once it lies in Assets. */
+export async function droppedMediaOf({ items, fetch }: MediaDragPayload): Promise<DroppedMedia[]> {
+  return fetch ? fetch() : items
 }
 
 export function setDraggedTransition(payload: DraggedTransition | null): void {

@@ -171,6 +171,9 @@ it('places a medium where there is room', async () => {
   fillTimeline({ items: [makeClip('taken', 'V1', 0, 100)] })
 
   const above = await insertRemoteMediaAtPlayhead(media, 'video', 'New', { fromFrame: 40 })
+  const speaking = { ...media, audioCodec: 'aac' }
+  const { itemIds } = await insertRemoteMediaAtPlayhead(speaking, 'video', 'Speaking', { fromFrame: 500 })
+  expect(itemIds.map((id) => ItemsStore.getState().itemById.get(id)!.type)).toEqual(['video', 'audio'])
   const after = await insertRemoteMediaAtPlayhead(media, 'video', 'New', { fromFrame: 300, trackId: 'V1' })
   expect([above.trackId === 'V1', after.trackId]).toEqual([false, 'V1'])
   const { tracks, itemById } = ItemsStore.getState()

@@ -24,9 +24,13 @@ it('refuses files by size, type and name, in this order', () => {
       message: expect.stringContaining('Unsupported file type: txt. Supported types: video (mp4, m4v'),
     },
   })
-  for (const name of ['old.avi', '00012.MTS']) {
-    expect(check(new File(['x'], name))).toMatchObject({
-      reason: { message: expect.stringContaining('as an MP4') },
+  for (const [name, way] of [
+    ['old.avi', 'as an MP4'],
+    ['00012.MTS', 'as an MP4'],
+    ['IMG_2042.HEIC', 'HEIC photos can’t be read. Save it as a JPEG'],
+  ]) {
+    expect(check(new File(['x'], name!))).toMatchObject({
+      reason: { message: expect.stringContaining(way!) },
     })
   }
   expect(check(new File(['x'], `${'a'.repeat(252)}.mp4`))).toMatchObject({

@@ -22,6 +22,21 @@ const MAX_NAME_LENGTH = 255
 /** Of cameras, broadcasts and older players, beside AVI. */
 const UNREAD_FILMS = new Set(['ts', 'mts', 'm2ts', 'mpg', 'mpeg', 'vob', 'wmv', 'flv'])
 
+/** Of phones and cameras. */
+const UNREAD_PHOTOS = new Set([
+  'heic',
+  'heif',
+  'hif',
+  'tif',
+  'tiff',
+  'dng',
+  'cr2',
+  'cr3',
+  'nef',
+  'arw',
+  'raf',
+])
+
 /** An animation announces itself before the first picture data, near the start. */
 const PNG_SEARCH_BYTES = 1_048_576
 const PNG_SIGNATURE_BYTES = 8
@@ -53,6 +68,9 @@ export function validateImportFile(
   if (mimeType === 'video/x-msvideo' || UNREAD_FILMS.has(extension)) {
     const format = extension.toUpperCase() || 'AVI'
     return { valid: false, reason: newReason('errors.oldFilm', { format }) }
+  }
+  if (UNREAD_PHOTOS.has(extension)) {
+    return { valid: false, reason: newReason('errors.unreadPhoto', { format: extension.toUpperCase() }) }
   }
   if (!kind) {
     const type = file.type || lastOf(file.name.split('.'))

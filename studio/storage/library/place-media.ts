@@ -1,13 +1,17 @@
 import { createLogger } from '@/base/logger'
 import { newReason, TextError } from '@/base/text-error'
-import { addItem, addItemOnNewTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
-import { createMediaClipItem, mediaDurationInFrames } from '@/document/core/new-clips'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
-import { addOuterTrack } from '@/editing/clips/drop-tracks'
-import { acceptsItemType, editableTracks, findFreeStart, findTrackForMedia } from '@/editing/clips/placement'
+import { type DroppedMedia, reportPlacementResult } from '@/editing/clips/drop-planning'
+import {
+  type DropTarget,
+  newOuterTrack,
+  planMediaDrop,
+  targetForMedia,
+  toDropEntry,
+} from '@/editing/clips/media-placement'
+import { acceptsItemType, editableTracks, findFreeStart, kindOfItemType } from '@/editing/clips/placement'
 import type { MediaMetadata } from '../records'
 import { fileTypeOf } from './import-file'
 import { MediaLibraryStore } from './media-library-store'
@@ -17,7 +21,10 @@ type PlacedKind = 'video' | 'image' | 'audio'
 
 const log = createLogger('PlaceMedia')
 
-/** At the playhead or the given frame: on the named track, else where such media belong, else on a new one. */
+/**
+ * At the playhead or the given frame: where such media belong, or on the named track, in whose place a new one steps in
+ * when it is taken.
+ */
 export async function insertRemoteMediaAtPlayhead(
   media: MediaMetadata,
   kind: PlacedKind,
@@ -27,39 +34,16 @@ export async function insertRemoteMediaAtPlayhead(
   const projectId = openProject().id
   const blobUrl = await resolveMediaUrl(media.id)
   if (!blobUrl) throw new Error(`${media.fileName} could not be opened.`)
-  const { id, metadata: canvas } = openProject()
-  if (id !== projectId) throw new TextError(newReason('errors.otherProject'))
+  if (openProject().id !== projectId) throw new TextError(newReason('errors.otherProject'))
 
-  const { fps: projectFps } = useTimelineStore.getState()
-  const { tracks, items } = ItemsStore.getState()
   const from = Math.max(0, Math.round(options.fromFrame ?? PlaybackStore.getState().currentFrame))
-  const durationInFrames = mediaDurationInFrames(media, kind, projectFps)
-  const named = editableTracks(tracks).find(
-    (track) =>
-      track.id === options.trackId &&
-      acceptsItemType(track, items, kind) &&
-      findFreeStart(from, durationInFrames, track.id, items) === from,
-  )
-  const found = options.trackId === undefined ? findTrackForMedia(kind, from, durationInFrames) : named
-  const free = options.newTrack ? undefined : found
-  const place = free
-    ? { trackId: free.id, tracks }
-    : addOuterTrack(tracks, kind === 'audio' ? 'audio' : 'video')
-  const clip = createMediaClipItem({
-    media,
-    mediaId: media.id,
-    mediaType: kind,
-    label,
-    projectFps,
-    blobUrl,
-    canvasWidth: canvas.width,
-    canvasHeight: canvas.height,
-    placement: { trackId: place.trackId, from, durationInFrames },
-  })
-  if (free) addItem(clip)
-  else addItemOnNewTrack(clip, place.tracks)
-  log.info('Inserted remote media at playhead', { mediaId: media.id, kind, from, createdTrack: !free })
-  return { itemIds: [clip.id], trackId: place.trackId }
+  const dropped = { media, mediaId: media.id, mediaType: kind, label }
+  const dropResult = planMediaDrop(new Map([[dropped, blobUrl]]), from, findTarget(dropped, from, options))
+  const { items, tracks } = dropResult
+  const createdTrack = tracks !== ItemsStore.getState().tracks
+  reportPlacementResult({ dropResult, requestedCount: 1, label })
+  log.info('Inserted remote media at playhead', { mediaId: media.id, kind, from, createdTrack })
+  return { itemIds: items.map(({ id }) => id), trackId: items[0]?.trackId ?? '' }
 }
 
 /** Rejects with a `TextError`. */
@@ -70,6 +54,23 @@ export async function addVideoFromUrl(url: string, label: string): Promise<void>
   if (fileTypeOf(file).kind !== 'video') throw new Error('That address does not hold a video.')
   const [media] = await MediaLibraryStore.getState().importMediaFromFile(file)
   if (media) await insertRemoteMediaAtPlayhead(media, 'video', label)
+}
+
+function findTarget(
+  dropped: DroppedMedia,
+  from: number,
+  { trackId, newTrack }: { trackId?: string; newTrack?: boolean },
+): DropTarget {
+  if (trackId === undefined && !newTrack) return targetForMedia([dropped], from)
+  const { tracks, items } = ItemsStore.getState()
+  const { mediaType, durationInFrames } = toDropEntry(dropped)
+  const named = editableTracks(tracks).find(
+    (track) =>
+      track.id === trackId &&
+      acceptsItemType(track, items, mediaType) &&
+      findFreeStart(from, durationInFrames, track.id, items) === from,
+  )
+  return named ? { trackId: named.id } : newOuterTrack(kindOfItemType(mediaType))
 }
 
 function openProject() {

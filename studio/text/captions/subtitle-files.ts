@@ -2,6 +2,7 @@ import { newReason, TextError } from '@/base/text-error'
 import { interfaceLanguage, translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem } from '@/document/records'
 import { defaultCaptionBox } from '@/document/values/caption-box'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -104,6 +105,7 @@ export function insertEmbeddedSubtitleTrack(
       },
       { count: added.length },
     )
+    SelectionStore.getState().selectItems(added.map(({ id }) => id))
   }
   return { insertedItemCount: added.length, trackLabel }
 }

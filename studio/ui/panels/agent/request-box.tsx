@@ -12,7 +12,7 @@ import { toldText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
 import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
 import { joinDraft, splitDraft } from '@/creation/home/prompt-chips'
-import { currentMediaDragPayload } from '@/editing/interaction/media-drag'
+import { currentMediaDragPayload, droppedMediaOf } from '@/editing/interaction/media-drag'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -223,9 +223,11 @@ function useMediaDrop(onNotice: (notice: string | null) => void) {
       const payload = currentMediaDragPayload()
       if (files.length > 0) take(files)
       else if (payload) {
-        const { mediaById } = MediaLibraryStore.getState()
-        const areAttached = payload.items.map(({ mediaId }) => attachAsset(mediaById[mediaId ?? '']))
-        if (areAttached.includes(false)) notices.error(translate('agentPanel.attachErrors.refused'))
+        void droppedMediaOf(payload).then((dropped) => {
+          const { mediaById } = MediaLibraryStore.getState()
+          const areAttached = dropped.map(({ mediaId }) => attachAsset(mediaById[mediaId]))
+          if (areAttached.includes(false)) notices.error(translate('agentPanel.attachErrors.refused'))
+        })
       } else return
       event.preventDefault()
       event.stopPropagation()

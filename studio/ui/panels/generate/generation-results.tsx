@@ -1,5 +1,5 @@
 import { AudioLines, Film, Image, LoaderCircle, Plus, RotateCcw, Save, X } from 'lucide'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { notices } from '@/base/notices'
 import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
@@ -12,6 +12,8 @@ import { Button, IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { startRemoteDrag } from '../media/media-drag-out'
+import { placeAtPlayhead, toDroppedMedia } from '../media/place-at-playhead'
 import { useMediaUrl } from '../source/use-media-url'
 import { useSeconds } from '../tasks/background-tasks-list'
 
@@ -100,28 +102,49 @@ function GenerationProgressBar({ job, elapsed }: { job: GenerationJob; elapsed: 
 function GeneratedOutputCard({ job, output }: { job: GenerationJob; output: GenerationOutput }) {
   const translate = useTranslate()
   const { index, kind } = output
-  const assetId = useStore(MediaLibraryStore, ({ currentProjectId, mediaById }) => {
-    const known = job.projectId === currentProjectId ? job.imported[index] : undefined
-    return known && mediaById[known] ? known : undefined
-  })
+  const asset = useStore(MediaLibraryStore, ({ currentProjectId, mediaById }) =>
+    job.projectId === currentProjectId ? mediaById[job.imported[index] ?? ''] : undefined,
+  )
+  const endDrag = useRef(() => {})
   const isImporting = job.importing[index] === true
-  const take = async (place: boolean) => {
+  const fetchMedia = async () => {
     try {
-      await importOutput(job, output, { place })
-      notices.success(translate(`editor.generate.${place ? 'added' : 'saved'}`))
+      return toDroppedMedia([await importOutput(job, output)])
     } catch (error) {
       notices.error(errorText(error as Error, translate('editor.generate.addFailed')))
+      return []
     }
+  }
+  const take = async (place: boolean) => {
+    const media = fetchMedia()
+    const isTaken = place ? await placeAtPlayhead(media) : (await media).length > 0
+    if (isTaken) notices.success(translate(`editor.generate.${place ? 'added' : 'saved'}`))
   }
   const Icon = KIND_ICONS[kind]
   return (
-    <div className="quobrix-generate-output" data-kind={kind}>
-      <div>{assetId ? <OutputPreview kind={kind} assetId={assetId} /> : <Icon size={20} />}</div>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button does the same for the keyboard
+    <div
+      className="quobrix-generate-output"
+      data-kind={kind}
+      draggable={!isImporting}
+      onDragStart={(event) => {
+        const { fileName: label = job.prompt, duration } = asset ?? {}
+        const medium = { id: `${job.id}-${index}`, kind, label, duration }
+        endDrag.current = startRemoteDrag(event, medium, fetchMedia)
+      }}
+      onDragEnd={() => endDrag.current()}
+    >
+      <div>{asset ? <OutputPreview kind={kind} assetId={asset.id} /> : <Icon size={20} />}</div>
       <footer>
-        <TakeButton label={translate('editor.generate.add')} isBusy={isImporting} onTake={() => take(true)}>
+        <TakeButton
+          label={translate('editor.generate.add')}
+          tooltip={translate('media.card.place')}
+          isBusy={isImporting}
+          onTake={() => take(true)}
+        >
           {isImporting ? <BusyIcon className="quobrix-spinning" /> : <AddIcon />}
         </TakeButton>
-        {!assetId && (
+        {!asset && (
           <TakeButton
             label={translate('editor.generate.save')}
             isBusy={isImporting}
@@ -135,10 +158,17 @@ function GeneratedOutputCard({ job, output }: { job: GenerationJob; output: Gene
   )
 }
 
-function TakeButton(props: { label: string; isBusy: boolean; onTake(): void; children: ReactNode }) {
-  const { label, isBusy, onTake, children } = props
+interface TakeButtonProps {
+  label: string
+  tooltip?: string
+  isBusy: boolean
+  onTake(): void
+  children: ReactNode
+}
+
+function TakeButton({ label, tooltip, isBusy, onTake, children }: TakeButtonProps) {
   return (
-    <Button variant="secondary" size="xs" disabled={isBusy} onClick={onTake}>
+    <Button variant="secondary" size="xs" data-tooltip={tooltip} disabled={isBusy} onClick={onTake}>
       {children}
       {label}
     </Button>

@@ -67,7 +67,9 @@ export function CardMenu(props: CardMenuProps) {
         <>
           <Item onSelect={() => openSourceMonitor(media.id)}>{translate('preview.source.open')}</Item>
           {toDroppedMedia(targets).length > 0 && (
-            <Item onSelect={() => placeAtPlayhead(targets)}>{translate('media.card.place')}</Item>
+            <Item onSelect={() => placeAtPlayhead(toDroppedMedia(targets))}>
+              {translate('media.card.place')}
+            </Item>
           )}
           {isReplaceable(media) && <Item onSelect={onReplace}>{translate('media.card.replace')}</Item>}
           <DropdownMenuSeparator />

@@ -1,5 +1,11 @@
 import type { DragEvent } from 'react'
-import { setMediaDragPayload } from '@/editing/interaction/media-drag'
+import type { MediaClipType } from '@/document/core/new-clips'
+import type { DroppedMedia } from '@/editing/clips/drop-planning'
+import {
+  type MediaDragPayload,
+  setMediaDragPayload,
+  UNKNOWN_LENGTH_SECONDS,
+} from '@/editing/interaction/media-drag'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
@@ -17,20 +23,44 @@ interface DraggedAsset {
   duration: number
 }
 
+interface RemoteMedium {
+  id: string
+  kind: MediaClipType
+  label: string
+  /** Seconds, where they are known. */
+  duration?: number
+}
+
 /** Takes the whole selection along when the card belongs to it. The answer ends the drag. */
-export function startMediaDrag(
-  { dataTransfer, currentTarget }: DragEvent<HTMLElement>,
-  media: MediaMetadata,
-): () => void {
+export function startMediaDrag(event: DragEvent<HTMLElement>, media: MediaMetadata): () => void {
   const { selectedMediaIds, mediaById } = MediaLibraryStore.getState()
   const isOfSelection = selectedMediaIds.length > 1 && selectedMediaIds.includes(media.id)
   const dragged = isOfSelection ? selectedMediaIds.flatMap((id) => mediaById[id] ?? []) : [media]
   const payload = isOfSelection
     ? { type: 'media-items', items: dragged.map(toDraggedAsset) }
     : { type: 'media-item', ...toDraggedAsset(media) }
+  event.dataTransfer.setData('application/json', JSON.stringify(payload))
+  return carryMedia(event, { type: 'media-items', items: toDroppedMedia(dragged) })
+}
+
+/** For what `fetch` brings into Assets once it is dropped. The answer ends the drag. */
+export function startRemoteDrag(
+  event: DragEvent<HTMLElement>,
+  { id, kind, label, duration = UNKNOWN_LENGTH_SECONDS }: RemoteMedium,
+  fetch: () => Promise<DroppedMedia[]>,
+): () => void {
+  const media = { id, fileName: label, mimeType: '', duration }
+  const items = [{ media, mediaId: id, mediaType: kind, label }]
+  return carryMedia(event, { type: 'media-items', items, fetch })
+}
+
+/** Under the picture of what is dragged. */
+function carryMedia(
+  { dataTransfer, currentTarget }: DragEvent<HTMLElement>,
+  payload: MediaDragPayload,
+): () => void {
   dataTransfer.effectAllowed = 'copy'
-  dataTransfer.setData('application/json', JSON.stringify(payload))
-  setMediaDragPayload({ type: 'media-items', items: toDroppedMedia(dragged) })
+  setMediaDragPayload(payload)
   const thumbnail = currentTarget.querySelector('img')
   const image = thumbnail && makeDragImage(thumbnail)
   if (image) dataTransfer.setDragImage(image, image.offsetWidth / 2, image.offsetHeight / 2)

@@ -20,7 +20,7 @@ import { MediaInfoDialog } from './media-info-dialog'
 import { MediaMarquee, startMediaMarquee } from './media-marquee'
 import { MediaPicker } from './media-picker'
 import { OrganizeDialog } from './organize-dialog'
-import { placeAtPlayhead } from './place-at-playhead'
+import { placeAtPlayhead, toDroppedMedia } from './place-at-playhead'
 import { replaceInFilm } from './replace-in-film'
 
 interface MediaGridProps {
@@ -113,7 +113,7 @@ export function MediaGrid({ media, organization, awaited }: MediaGridProps) {
       event.preventDefault()
       selectMedia(media.map(({ id }) => id))
     } else if (event.key === 'Enter' && chosen.length > 0) {
-      void placeAtPlayhead(chosen)
+      void placeAtPlayhead(toDroppedMedia(chosen))
     } else if ((event.key === 'Delete' || event.key === 'Backspace') && chosen.length > 0) {
       // The clips on the timeline have the same key.
       event.stopPropagation()

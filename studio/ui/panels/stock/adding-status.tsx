@@ -13,8 +13,8 @@ export interface AddingStatus {
   addingId: string | null
   justAddedId: string | null
   status: { kind: 'idle' } | { kind: 'adding' | 'added'; label: string }
-  /** Passes a failure on. */
-  run(id: string, label: string, add: () => Promise<void>): Promise<void>
+  /** Passes result and failure on. The label is null for what may go elsewhere than to the timeline: its tile alone tells. */
+  run<Result>(id: string, label: string | null, add: () => Promise<Result>): Promise<Result>
 }
 
 /** What a browser is putting onto the timeline, and what has just arrived there. */
@@ -24,19 +24,21 @@ export function useAddingStatus(): AddingStatus {
   const [status, setStatus] = useState<AddingStatus['status']>({ kind: 'idle' })
   const reset = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(reset.current), [])
-  const run = useCallback(async (id: string, label: string, add: () => Promise<void>) => {
+  const run = useCallback(async <Result,>(id: string, label: string | null, add: () => Promise<Result>) => {
+    const tell = (kind: 'adding' | 'added') => setStatus(label === null ? { kind: 'idle' } : { kind, label })
     clearTimeout(reset.current)
     setAddingId(id)
     setJustAddedId(null)
-    setStatus({ kind: 'adding', label })
+    tell('adding')
     try {
-      await add()
+      const result = await add()
       setJustAddedId(id)
-      setStatus({ kind: 'added', label })
+      tell('added')
       reset.current = setTimeout(() => {
         setJustAddedId(null)
         setStatus({ kind: 'idle' })
       }, SHOWN_MS)
+      return result
     } catch (error) {
       setStatus({ kind: 'idle' })
       throw error

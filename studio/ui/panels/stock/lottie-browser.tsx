@@ -1,8 +1,10 @@
 import { ChevronLeft, ChevronRight, LoaderCircle, Plus } from 'lucide'
-import { useEffect, useRef, useState } from 'react'
+import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { notices } from '@/base/notices'
 import { errorText } from '@/base/text-error'
+import { useStore } from '@/base/use-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
@@ -11,6 +13,8 @@ import { parseNumber } from '@/ui/kit/number-text'
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SearchField } from '../library/search-field'
+import { startRemoteDrag } from '../media/media-drag-out'
+import { placeAtPlayhead, toDroppedMedia } from '../media/place-at-playhead'
 import { TaggedText } from '../voices/tagged-text'
 import {
   fetchLottieBrowsePage,
@@ -167,20 +171,31 @@ function PageField({ number, last, onGo }: { number: number; last: number; onGo(
 
 function LottieTile({ animation }: { animation: LottieAnimation }) {
   const translate = useTranslate()
-  const [state, setState] = useState<'idle' | 'adding' | 'added' | 'failed'>('idle')
-  const { name, author, pictureUrl } = animation
-  const label = translate(
-    `lottieBrowser.${state === 'added' ? 'added' : state === 'failed' ? 'importFailed' : 'addToMedia'}`,
-  )
-  const add = async () => {
+  const [state, setState] = useState<'idle' | 'adding' | 'failed'>('idle')
+  const [addedId, setAddedId] = useState('')
+  const added = useStore(MediaLibraryStore, ({ mediaById }) => mediaById[addedId])
+  const endDrag = useRef(() => {})
+  const { id, name, author, pictureUrl } = animation
+  const label = added
+    ? `${translate('lottieBrowser.added')} · ${translate('media.card.place')}`
+    : translate(`lottieBrowser.${state === 'failed' ? 'importFailed' : 'addToMedia'}`)
+  const fetchMedia = async () => {
+    if (added) return toDroppedMedia([added], name)
     setState('adding')
     try {
-      await importAnimation(animation)
-      setState('added')
+      const media = await importAnimation(animation)
+      setState('idle')
+      setAddedId(media?.id ?? '')
+      return toDroppedMedia(media ? [media] : [], name)
     } catch (error) {
       setState('failed')
       notices.error(translate('lottieBrowser.importFailed'), { description: errorText(error as Error) })
+      return []
     }
+  }
+  const startDrag = (event: DragEvent<HTMLElement>) => {
+    const { duration } = added ?? {}
+    endDrag.current = startRemoteDrag(event, { id, kind: 'lottie', label: name, duration }, fetchMedia)
   }
   return (
     <div className="quobrix-lottie-tile">
@@ -189,14 +204,19 @@ function LottieTile({ animation }: { animation: LottieAnimation }) {
         className="quobrix-stock-tile"
         aria-label={`${label}: ${name}`}
         data-tooltip={label}
-        disabled={state === 'adding' || state === 'added'}
-        onClick={add}
+        disabled={state === 'adding'}
+        draggable
+        onClick={() => void (added ? placeAtPlayhead(fetchMedia()) : fetchMedia())}
+        onDragStart={startDrag}
+        onDragEnd={() => endDrag.current()}
       >
-        {pictureUrl && <img src={pictureUrl} alt="" crossOrigin="anonymous" loading="lazy" />}
+        {pictureUrl && (
+          <img src={pictureUrl} alt="" crossOrigin="anonymous" loading="lazy" draggable={false} />
+        )}
         <span data-at="end">
           {state === 'adding' ? (
             <BusyIcon size={12} className="quobrix-spinning" />
-          ) : state === 'added' ? (
+          ) : added ? (
             <CheckIcon size={12} />
           ) : (
             <AddIcon size={12} />
@@ -209,9 +229,15 @@ function LottieTile({ animation }: { animation: LottieAnimation }) {
   )
 }
 
-async function importAnimation({ id, name, author, url, pageUrl }: LottieAnimation): Promise<void> {
+async function importAnimation({
+  id,
+  name,
+  author,
+  url,
+  pageUrl,
+}: LottieAnimation): Promise<MediaMetadata | undefined> {
   const { currentProjectId: projectId } = MediaLibraryStore.getState()
-  if (projectId === null) return
+  if (projectId === null) return undefined
   const { mediaLibraryService } = await import('@/storage/library/media-library-service')
   const media = await mediaLibraryService.importLottieFromUrl(url, projectId, {
     fileName: name,
@@ -224,5 +250,7 @@ async function importAnimation({ id, name, author, url, pageUrl }: LottieAnimati
     },
   })
   const { currentProjectId, prependMediaItem } = MediaLibraryStore.getState()
-  if (currentProjectId === projectId && !media.isDuplicate) prependMediaItem(media)
+  if (currentProjectId !== projectId) return undefined
+  prependMediaItem(media)
+  return media
 }

@@ -1,12 +1,12 @@
 import { errorText } from '@/base/text-error'
 import './stock-browser.css'
 import { LoaderCircle, Plus } from 'lucide'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { notices } from '@/base/notices'
 import { downloadStock, type StockKind, type StockResult, searchStock } from '@/creation/generation/stock'
 import { formatDurationText } from '@/document/values/timecode'
+import type { DroppedMedia } from '@/editing/clips/drop-planning'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { insertRemoteMediaAtPlayhead } from '@/storage/library/place-media'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
@@ -14,6 +14,8 @@ import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { aspectRatioLabel } from '@/ui/shell/home/frames'
 import { SearchField } from '../library/search-field'
+import { startRemoteDrag } from '../media/media-drag-out'
+import { placeAtPlayhead, toDroppedMedia } from '../media/place-at-playhead'
 import { type AddingStatus, AddingStatusBar, useAddingStatus } from './adding-status'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
@@ -23,6 +25,7 @@ const BusyIcon = createIcon(LoaderCircle, 'BusyIcon')
 interface StockResultTileProps extends Pick<AddingStatus, 'addingId' | 'justAddedId'> {
   result: StockResult
   onAdd(): void
+  fetchMedia(): Promise<DroppedMedia[]>
 }
 
 const PAGE_LENGTH = 24
@@ -80,13 +83,16 @@ function StockResults({ kind, query }: { kind: StockKind; query: string }) {
     }
   }, [kind, query, page, attempt, translate])
 
+  const tellFailure = (failure: Error) => {
+    notices.error(errorText(failure, translate('common.tryAgain')))
+    return []
+  }
   const add = (result: StockResult) =>
-    adding
-      .run(result.id, result.label, () => addStock(result))
-      .catch((failure) => notices.error(errorText(failure as Error, translate('common.tryAgain'))))
+    adding.run(result.id, result.label, () => placeAtPlayhead(importStock(result))).catch(tellFailure)
+  const fetchMedia = (result: StockResult) =>
+    adding.run(result.id, null, () => importStock(result)).catch(tellFailure)
   return (
     <>
-      <AddingStatusBar status={adding.status} />
       <div className="quobrix-stock-results">
         {error && (
           <div role="alert">
@@ -100,7 +106,13 @@ function StockResults({ kind, query }: { kind: StockKind; query: string }) {
         {found?.results.length === 0 && <p>{translate('stockBrowser.empty')}</p>}
         <div className="quobrix-stock-columns">
           {found?.results.map((result) => (
-            <StockResultTile key={result.id} result={result} {...adding} onAdd={() => void add(result)} />
+            <StockResultTile
+              key={result.id}
+              result={result}
+              {...adding}
+              onAdd={() => void add(result)}
+              fetchMedia={() => fetchMedia(result)}
+            />
           ))}
         </div>
         {found && found.results.length < found.total && (
@@ -110,22 +122,25 @@ function StockResults({ kind, query }: { kind: StockKind; query: string }) {
         )}
         <p>{translate('stockBrowser.credit')}</p>
       </div>
+      <AddingStatusBar status={adding.status} />
     </>
   )
 }
 
-async function addStock(result: StockResult): Promise<void> {
+/** Into Assets, unless another project was opened meanwhile. */
+async function importStock(result: StockResult): Promise<DroppedMedia[]> {
   const projectId = MediaLibraryStore.getState().currentProjectId
   const file = await downloadStock(result)
   const { currentProjectId, importMediaFromFile } = MediaLibraryStore.getState()
-  if (currentProjectId !== projectId) return
-  const [media] = await importMediaFromFile(file, { attribution: result.attribution })
-  if (media) await insertRemoteMediaAtPlayhead(media, result.kind, result.label)
+  if (currentProjectId !== projectId) return []
+  const media = await importMediaFromFile(file, { attribution: result.attribution })
+  return toDroppedMedia(media, result.label)
 }
 
-/** A press puts it onto the timeline. */
-function StockResultTile({ result, addingId, justAddedId, onAdd }: StockResultTileProps) {
+/** A press puts it onto the timeline at the playhead, a drag anywhere. */
+function StockResultTile({ result, addingId, justAddedId, onAdd, fetchMedia }: StockResultTileProps) {
   const translate = useTranslate()
+  const endDrag = useRef(() => {})
   const { id, kind, width, height, thumbnail, duration, label, attribution } = result
   const hasSize = width > 0 && height > 0
   return (
@@ -137,9 +152,14 @@ function StockResultTile({ result, addingId, justAddedId, onAdd }: StockResultTi
         kind: translate(`stockBrowser.kinds.${kind}`),
         id: attribution.sourceId,
       })}
-      data-tooltip={`${label} · ${attribution.author}`}
+      data-tooltip={`${translate('media.card.place')} · ${label} · ${attribution.author}`}
       disabled={addingId !== null}
+      draggable
       onClick={onAdd}
+      onDragStart={(event) => {
+        endDrag.current = startRemoteDrag(event, result, fetchMedia)
+      }}
+      onDragEnd={() => endDrag.current()}
     >
       <img src={thumbnail} alt="" crossOrigin="anonymous" loading="lazy" draggable={false} />
       {hasSize && <span data-at="start">{aspectRatioLabel(width, height)}</span>}

@@ -2,10 +2,11 @@ import { storeMotionTrack } from '@/animation/follow/track-follow'
 import { itemPictureTimeAt } from '@/animation/values/source-time'
 import { firstPlace } from '@/base/binary-search'
 import type { Point, Rect } from '@/base/geometry'
-import { lookUp } from '@/base/known-entries'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { notices } from '@/base/notices'
 import { newReason, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
+import { HistoryStore } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -15,7 +16,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { MotionTrack, TimelineItem } from '@/document/records'
 import { splitItemMulti } from '@/editing/clips/split'
 import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
-import type { ReframeClipRequest } from '@/executor/core/ports'
+import type { ReframeClipRequest, ReframedClip } from '@/executor/core/ports'
 import { keyCursorZoom, keyReframing } from '@/executor/tracking/framing-commands'
 import { measureCameraPath, steadyPatch, USUAL_STEADINESS } from '@/executor/tracking/steady-clip'
 import { openCanvas } from '@/executor/tracking/timeline-shape'
@@ -81,15 +82,30 @@ export function stabilizeClip(clipId: string): Promise<void> {
   })
 }
 
-/** The clip covers the canvas, whatever its shape, and its subject stays in view. */
-export function reframeOnCanvas(clipId: string, subject: ReframeClipRequest['subject']): Promise<void> {
-  return workOnClip(clipId, {
-    title: reframeTitle(clipId),
-    async find(clip, options) {
+/** The clips cover the canvas, whatever its shape, and their subject stays in view. */
+export function reframeOnCanvas(
+  clips: readonly TimelineItem[],
+  subject: ReframeClipRequest['subject'],
+): Promise<void> {
+  const { id } = firstOf(clips)
+  return workOnClip(id, {
+    title: reframeTitle(id),
+    async find(_clip, { signal, onProgress }) {
       const { reframeClip } = await import('@/local-ai/vision/reframe')
-      return reframeClip({ clip, subject, canvas: openCanvas(), ...options })
+      const canvas = openCanvas()
+      const framings: { id: string; framing: ReframedClip }[] = []
+      for (const [at, clip] of clips.entries()) {
+        const report = (share: number) => onProgress((at + share) / clips.length)
+        const request = { clip, subject, canvas, signal, onProgress: report }
+        framings.push({ id: clip.id, framing: await reframeClip(request) })
+      }
+      return framings
     },
-    apply: (framing) => keyReframing(clipId, framing),
+    apply: (framings) =>
+      HistoryStore.getState().group({ type: 'REFRAME_CLIP' }, () => {
+        const { itemById } = ItemsStore.getState()
+        for (const entry of framings) if (itemById.has(entry.id)) keyReframing(entry.id, entry.framing)
+      }),
   })
 }
 

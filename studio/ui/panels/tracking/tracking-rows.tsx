@@ -10,6 +10,7 @@ import { errorText } from '@/base/text-error'
 import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { openCanvas } from '@/executor/tracking/timeline-shape'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
@@ -131,19 +132,19 @@ function ReframeRows({ item }: { item: TimelineItem }) {
           <DropdownMenuSubContent>
             <MenuRow
               label={translate('tracking.reframe.center')}
-              onSelect={() => void reframeOnCanvas(id, { kind: 'center' })}
+              onSelect={() => void reframeOnCanvas(clipsToReframe(item), { kind: 'center' })}
             />
             {type === 'video' && hasVisionFramework() && (
               <MenuRow
                 label={translate('tracking.reframe.faces')}
-                onSelect={() => void reframeOnCanvas(id, { kind: 'face' })}
+                onSelect={() => void reframeOnCanvas(clipsToReframe(item), { kind: 'face' })}
               />
             )}
             {motionTracks.map(({ id: trackId, label }) => (
               <MenuRow
                 key={trackId}
                 label={translate('tracking.reframe.track', { name: label })}
-                onSelect={() => void reframeOnCanvas(id, { kind: 'track', trackId })}
+                onSelect={() => void reframeOnCanvas([item], { kind: 'track', trackId })}
               />
             ))}
           </DropdownMenuSubContent>
@@ -154,6 +155,14 @@ function ReframeRows({ item }: { item: TimelineItem }) {
       )}
     </>
   )
+}
+
+/** The clip, and what else is selected that has not the shape of the canvas either. */
+function clipsToReframe(item: TimelineItem): TimelineItem[] {
+  const { selectedItemIds } = SelectionStore.getState()
+  const { itemById } = ItemsStore.getState()
+  const others = selectedItemIds.flatMap((id) => itemById.get(id) ?? [])
+  return [item, ...others.filter((other) => other !== item && differsFromCanvas(other))]
 }
 
 function differsFromCanvas(item: TimelineItem): boolean {

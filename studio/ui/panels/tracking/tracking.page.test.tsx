@@ -2,11 +2,12 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { resyncTrackFollowers } from '@/animation/follow/track-follow'
-import { registerEditFollowUp } from '@/document/core/history'
+import { HistoryStore, registerEditFollowUp } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes, Project } from '@/document/records'
 import { drawSpots, makeDrawnFilm } from '@/executor/tracking/drawn-film-fixture'
@@ -120,4 +121,21 @@ test('a person splits a film at the frames that first show another shot, whateve
     const found = () => new Set(ItemsStore.getState().items.map(({ from }) => from))
     await vi.waitFor(() => expect(found()).toEqual(new Set(starts)))
   }
+})
+
+test('all selected photos of another shape cover the canvas in one step', async () => {
+  const photo = (id: string, from: number, width: number, height: number) =>
+    makeClip(id, 'V1', from, from + 10, {
+      ...{ type: 'image', sourceWidth: width, sourceHeight: height },
+      transform: { x: 0, y: 0, width: (360 * width) / height, height: 360, rotation: 0, opacity: 1 },
+    })
+  fillTimeline({ items: [photo('a', 0, 400, 300), photo('b', 10, 300, 400), photo('wide', 20, 1280, 720)] })
+  SelectionStore.getState().selectItems(['a', 'b', 'wide'])
+  const { undoStack } = HistoryStore.getState()
+  show('a')
+  await userEvent.hover(page.getByRole('menuitem', { name: 'Reframe for the canvas' }))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Keep the middle' }))
+  await vi.waitFor(() => expect(item('b').transform!.width).toBeCloseTo(640))
+  expect([item('a').transform!.width, item('wide').transform!.width]).toEqual([640, 640])
+  expect(HistoryStore.getState().undoStack).toHaveLength(undoStack.length + 1)
 })

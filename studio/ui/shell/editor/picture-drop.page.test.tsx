@@ -57,7 +57,10 @@ test('a shape of the library lies where it is dropped on the picture, and not be
   host.remove()
 })
 
-test('a picture of the library goes above the film, at the playhead', async () => {
+test.each([
+  ['of the library', false],
+  ['from elsewhere, once it has been fetched,', true],
+])('a picture %s goes above the film, at the playhead', async (_, isFetched) => {
   fillTimeline({ items: [makeClip('film', 'V1', 0, 100)] })
   const logo = {
     id: 'logo',
@@ -72,13 +75,18 @@ test('a picture of the library goes above the film, at the playhead', async () =
   await act(() => root.render(<div role="img" onDragOver={acceptMediaDrag} onDrop={dropMediaOnViewer} />))
   const viewer = document.querySelector('[role="img"]')!
   expect(send(viewer, 'dragover', 0, 0)).toBe(false)
-  setMediaDragPayload({ type: 'media-items', items: toDroppedMedia([logo]) })
+  const items = toDroppedMedia([logo])
+  const preview = toDroppedMedia([{ ...logo, id: 'thumbnail' }])
+  setMediaDragPayload({
+    type: 'media-items',
+    ...(isFetched ? { items: preview, fetch: async () => items } : { items }),
+  })
   expect(send(viewer, 'dragover', 0, 0)).toBe(true)
   send(viewer, 'drop', 0, 0)
   setMediaDragPayload(null)
   await expect.poll(() => ItemsStore.getState().items).toHaveLength(2)
-  const { items, tracks } = ItemsStore.getState()
-  const placed = items.find(({ type }) => type === 'image')!
-  expect([placed.from, tracks[0]!.id]).toEqual([0, placed.trackId])
+  const { tracks } = ItemsStore.getState()
+  const placed = ItemsStore.getState().items.find(({ type }) => type === 'image')!
+  expect([placed.mediaId, placed.from, tracks[0]!.id]).toEqual(['logo', 0, placed.trackId])
   await act(() => root.unmount())
 })

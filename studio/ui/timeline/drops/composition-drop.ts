@@ -5,7 +5,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Composition } from '@/document/records'
 import { compositionClipFromDrag } from '@/editing/clips/drop-planning'
-import { type DropResult, type DropTarget, planDrop } from './media-drop'
+import { type DropResult, type DropTarget, planDrop } from '@/editing/clips/media-placement'
 
 /** The composition that a drop's data name; none when its clip would play inside itself. */
 export function draggedComposition(payload: unknown): Composition | undefined {

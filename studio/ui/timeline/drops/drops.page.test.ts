@@ -107,6 +107,29 @@ test('what is dropped first lies first and what comes last is selected, however 
   expect(selected).toMatchObject([{ mediaId: 'quick' }])
 })
 
+test('what has to be fetched keeps its place until it is there; a locked lane refuses it at once', async () => {
+  mediaBlobUrls.acquire('stock', new Blob(['x']))
+  let deliver = (_media: DroppedMedia[]) => {}
+  const fetch = vi.fn(() => new Promise<DroppedMedia[]>((resolve) => (deliver = resolve)))
+  const dragTo = async (lane: string) => {
+    setMediaDragPayload({ type: 'media-items', items: [video('preview')], fetch })
+    send('dragover', lane, 400)
+    await frame()
+    send('drop', lane, 400)
+    window.dispatchEvent(new DragEvent('dragend'))
+  }
+  ItemsStore.getState().setTracks(
+    ItemsStore.getState().tracks.map((track) => ({ ...track, locked: track.id === 'A1' })),
+  )
+  await dragTo('[data-track-id="A1"]')
+  expect(fetch).not.toHaveBeenCalled()
+  await dragTo('[data-track-id="V1"]')
+  expect(ghostsIn('[data-track-id="V1"]')).toBe(1)
+  deliver([video('stock')])
+  await expect.poll(() => ghostsIn('[data-track-id="V1"]')).toBe(0)
+  expect(spansOnTrack('V1')).toHaveLength(2)
+})
+
 test('beside the lanes a drop makes tracks, but not for media that cannot be read', async () => {
   const trackCount = () => ItemsStore.getState().tracks.length
   const drop = (media: DroppedMedia) => {

@@ -1,13 +1,14 @@
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { createTemplateLayer, defaultLayerDurationFrames, type TemplateItem } from '@/document/core/new-items'
+import { isTrackLocked } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { trackKindOf } from '@/document/core/tracks'
 import type { Track } from '@/document/records'
+import { type DropResult, type DropTarget, planDrop } from '@/editing/clips/media-placement'
 import { nearestTrackOfKind } from '@/editing/clips/placement'
 import type { DropEntry } from '@/editing/records'
 import { templateCanvas } from '@/ui/shell/editor/add-layer'
-import { type DropResult, type DropTarget, planDrop } from './media-drop'
 
 export function templateDropEntry(template: TemplateItem): DropEntry<TemplateItem> {
   return {
@@ -19,7 +20,7 @@ export function templateDropEntry(template: TemplateItem): DropEntry<TemplateIte
   }
 }
 
-/** A new layer lies over the picture at that moment: an occupied lane gives way to a free one above it. */
+/** A new layer lies over the picture at that moment: an occupied or locked lane gives way to a free one above it. */
 export function templateTarget(dropFrame: number, target: DropTarget): DropTarget {
   const { tracks, items, itemsByTrackId } = ItemsStore.getState()
   const end = dropFrame + defaultLayerDurationFrames(useTimelineStore.getState().fps)
@@ -27,7 +28,7 @@ export function templateTarget(dropFrame: number, target: DropTarget): DropTarge
     (itemsByTrackId.get(id) ?? []).every((item) => itemEnd(item) <= dropFrame || item.from >= end)
   let lane = tracks.find((track) => 'trackId' in target && track.id === target.trackId)
   if (!lane || trackKindOf(lane, items) === 'audio') return target
-  while (!isFree(lane)) {
+  while (!isFree(lane) || isTrackLocked(lane.id)) {
     const above = nearestTrackOfKind(tracks, lane, 'video', 'above')
     if (!above) return { zone: 'video', anchorTrackId: lane.id }
     lane = above

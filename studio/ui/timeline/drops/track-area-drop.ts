@@ -3,15 +3,18 @@ import { createMoveQueue } from '@/base/pointer-drag'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTemplateItem } from '@/document/core/new-items'
-import { openTimelineKey } from '@/document/core/open-timeline'
+import { isTrackLocked, openTimelineKey } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { type DroppedMedia, parseMediaItemsPayload, plannedDropGeometry } from '@/editing/clips/drop-planning'
+import { type DropTarget, planDrop, toDropEntry } from '@/editing/clips/media-placement'
 import { currentLibraryDrag } from '@/editing/interaction/library-drag'
 import {
   currentMediaDragPayload,
+  droppedMediaOf,
   type MediaDragPayload,
   setMediaDragPayload,
+  UNKNOWN_LENGTH_SECONDS,
 } from '@/editing/interaction/media-drag'
 import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
 import { buildTrackSections } from '@/editing/interaction/timeline-indexes'
@@ -25,13 +28,11 @@ import { draggedComposition, planCompositionDrop } from './composition-drop'
 import { reactToDrops } from './drop-area'
 import { createDropGhostLayer, type DropGhost, type DropGhostLayer } from './drop-ghosts'
 import { importDrop } from './file-drop'
-import { type DropTarget, dropMedia, placeDrop, planDrop, toDropEntry } from './media-drop'
+import { dropMedia, placeDrop } from './media-drop'
 import { planTemplateDrop, templateDropEntry, templateTarget } from './template-drop'
 
 const DROPPED_ITEMS = 'timeline.drop.items'
 const BODY_CLASS = 'timeline-external-media-drag'
-/** What a file is shown with before it has been read. */
-const UNKNOWN_LENGTH_SECONDS = 5
 
 interface PendingDragOver {
   dropFrame: number
@@ -70,7 +71,9 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     const hasExternalFiles = !payload && dataTransfer.types.includes('Files')
     const isOfPage = payload || dataTransfer.types.includes('application/json')
     if ((!isOfPage && !hasExternalFiles) || clipTakingDrop(event)) return reset()
-    if (openTimelineKey() === null) {
+    const target = dropTargetAt(event)
+    const isRefused = 'trackId' in target && !currentLibraryDrag()?.template && isTrackLocked(target.trackId)
+    if (openTimelineKey() === null || isRefused) {
       dataTransfer.dropEffect = 'none'
       event.preventDefault()
       return reset()
@@ -80,7 +83,7 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     document.body.classList.add(BODY_CLASS)
     previews.queue({
       dropFrame: dropFrameAt(event),
-      target: dropTargetAt(event),
+      target,
       entries: hasExternalFiles ? fileEntries(dataTransfer) : ownEntries(payload),
       hasExternalFiles,
     })
@@ -95,11 +98,13 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     // From here on the keys mean the timeline, not the card that was dragged.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const { snappedFrame } = calculateSnap(dropFrameAt(event), 0)
+    // Until the media are there, the boxes hold their place, whatever is dragged next.
+    const boxes = [...layers.values()]
+    layers.clear()
     try {
       await dropOnTimeline(dataTransfer, snappedFrame, dropTargetAt(event))
     } finally {
-      // Until files have been read, the boxes hold their place.
-      clearGhosts()
+      for (const layer of boxes) layer.clear()
     }
   }
 
@@ -119,9 +124,11 @@ async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: Dro
     placeDrop(planTemplateDrop(payload, dropFrame, target), 1, DROPPED_ITEMS)
     return
   }
-  const dragged = currentMediaDragPayload()?.items
+  const dragged = currentMediaDragPayload()
   setMediaDragPayload(null)
-  const media = dragged ?? parseMediaItemsPayload(payload, MediaLibraryStore.getState().mediaItems)
+  const media = dragged
+    ? await droppedMediaOf(dragged)
+    : parseMediaItemsPayload(payload, MediaLibraryStore.getState().mediaItems)
   const dropped: readonly DroppedMedia[] | null =
     media.length === 0 && data.types.includes('Files') ? await importDrop(data) : media
   if (!dropped?.length || openTimelineKey() !== timeline) return

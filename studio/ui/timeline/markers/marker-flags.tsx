@@ -11,6 +11,7 @@ import { markerName } from '@/editing/interaction/marker-name'
 import { useTimelineSnapping } from '@/editing/interaction/snapping'
 import { Popover, PopoverAnchor, PopoverContent } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { goToFrame } from '@/ui/shell/editor/transport'
 import { startEdgeScroll } from '../viewport/edge-scroll'
 import { frameToPixels, pixelsToFrame } from '../viewport/scale'
 import { timelineView } from '../viewport/timeline-view'
@@ -118,7 +119,9 @@ function MarkerPopover() {
   )
 }
 
-/** Selects the marker and lets it go with the pointer; its new frame is written on release. */
+/**
+ * Selects the marker and lets it go with the pointer; its new frame is written on release. A click brings the playhead.
+ */
 function startMarkerDrag(
   press: PointerEvent<HTMLElement>,
   marker: Marker,
@@ -147,7 +150,8 @@ function startMarkerDrag(
       if (hasMoved) edges.follow(event)
     },
     end() {
-      if (frame !== marker.frame) moveMarker(marker.id, frame)
+      if (!hasMoved) goToFrame(marker.frame)
+      else if (frame !== marker.frame) moveMarker(marker.id, frame)
     },
     leave() {
       edges.stop()

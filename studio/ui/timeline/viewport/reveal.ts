@@ -3,11 +3,16 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import { scrollToItems } from '@/editing/interaction/viewport'
+import { frameToPixels } from './scale'
+import { timelineView } from './timeline-view'
+
+/** A longer clip need not be seen whole to be found. */
+const ENOUGH_SHARE = 0.1
 
 /** New clips that are selected come into view, wherever they were made. The answer ends it. */
 export function revealNewClips(): () => void {
   return onNewSelectedClips((clips) => {
-    scrollToItems(clips.map((clip) => clip.id))
+    if (!clips.some(isFound)) scrollToItems(clips.map((clip) => clip.id))
     revealTrack(clips[0].trackId)
   })
 }
@@ -26,6 +31,13 @@ export function onNewSelectedClips(
       if (first) reveal([first, ...others])
     })
   })
+}
+
+function isFound({ from, durationInFrames }: TimelineItem): boolean {
+  const { scrollLeft, viewportWidth } = timelineView()
+  const left = frameToPixels(from) - scrollLeft
+  const shown = Math.min(frameToPixels(durationInFrames), viewportWidth * ENOUGH_SHARE)
+  return left >= 0 && left + shown <= viewportWidth
 }
 
 /** A frame later, as the track may be a new one. */

@@ -2,6 +2,7 @@ export default {
   errors: {
     emptyFile: 'Die Datei ist leer',
     oldFilm: '{{format}}-Videos lassen sich nicht lesen. Speichere es als MP4 und importiere das.',
+    unreadPhoto: '{{format}}-Fotos lassen sich nicht lesen. Speichere es als JPEG und importiere das.',
     fileType: 'Dateityp nicht unterstützt: {{type}}. Unterstützt werden: {{types}}',
     fileTypes:
       'Video ({{video}}), Audio ({{audio}}), Bild ({{image}}), Lottie ({{lottie}}), 3D-Modell ({{model}}), Umgebung ({{environment}})',

@@ -2,6 +2,7 @@ export default {
   errors: {
     emptyFile: 'El archivo está vacío',
     oldFilm: 'No se pueden leer vídeos {{format}}. Guárdalo como MP4 e impórtalo.',
+    unreadPhoto: 'No se pueden leer fotos {{format}}. Guárdala como JPEG e impórtala.',
     fileType: 'Tipo de archivo no admitido: {{type}}. Tipos admitidos: {{types}}',
     fileTypes:
       'vídeo ({{video}}), audio ({{audio}}), imagen ({{image}}), Lottie ({{lottie}}), modelo 3D ({{model}}), entorno ({{environment}})',

@@ -2,6 +2,7 @@ export default {
   errors: {
     emptyFile: 'Le fichier est vide',
     oldFilm: 'Les vidéos {{format}} sont illisibles ici. Enregistrez-la en MP4 et importez ce fichier.',
+    unreadPhoto: 'Les photos {{format}} sont illisibles ici. Enregistrez-la en JPEG et importez ce fichier.',
     fileType: 'Type de fichier non pris en charge : {{type}}. Types pris en charge : {{types}}',
     fileTypes:
       'vidéo ({{video}}), audio ({{audio}}), image ({{image}}), Lottie ({{lottie}}), modèle 3D ({{model}}), environnement ({{environment}})',

@@ -2,6 +2,7 @@ export default {
   errors: {
     emptyFile: '文件为空',
     oldFilm: '无法读取 {{format}} 视频。请另存为 MP4 后再导入。',
+    unreadPhoto: '无法读取 {{format}} 照片。请另存为 JPEG 后再导入。',
     fileType: '不支持的文件类型：{{type}}。支持的类型：{{types}}',
     fileTypes:
       '视频（{{video}}）、音频（{{audio}}）、图片（{{image}}）、Lottie（{{lottie}}）、3D 模型（{{model}}）、环境贴图（{{environment}}）',
