@@ -54,18 +54,19 @@ async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome
     const output = await runEngineLine(work.words, engine)
     if (!output.ok) return failureOf(output)
     const { summary = 'Done.', ...result } = resultOf(output) as { summary?: string; warnings?: object[] }
-    if (!work.warnings?.length) return { status: 'success', summary, data: result }
+    if (!work.warnings?.length) {
+      return { status: 'success', summary, data: work.asInEditor?.(result) ?? result }
+    }
     const warnings = [...(result.warnings ?? []), ...work.warnings]
     return { status: 'success', summary, data: { ...result, warnings } }
   }
-  const imported: object[] = []
+  const files: object[] = []
   for (const words of work.imports) {
     const output = await runEngineLine(words, engine)
-    if (!output.ok) return failureOf(output, imported)
-    imported.push(resultOf(output))
+    if (!output.ok) return failureOf(output, files)
+    files.push({ status: 'imported', ...resultOf(output) })
   }
-  const count = counted(imported.length, 'file')
-  return { status: 'success', summary: `Imported ${count}.`, data: { imported } }
+  return { status: 'success', summary: `Imported ${counted(files.length, 'file')}.`, data: { files } }
 }
 
 function outcomeOf(output: EngineOutput): Outcome {

@@ -108,7 +108,7 @@ it('imports named files one by one and says which were in before one failed', as
   const projectFiles = ['clip.mp4', 'authoring/a.woff2']
   expect(await call('import_assets', { projectFiles }, project)).toMatchObject({
     summary: 'Imported 2 files.',
-    data: { imported: [{ out: 'a.png' }, { out: 'a.png' }] },
+    data: { files: [{ out: 'a.png' }, { out: 'a.png' }] },
   })
   expect(run.mock.calls.map(([words]) => words)).toEqual([
     ['import', join(folder, 'clip.mp4')],

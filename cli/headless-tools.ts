@@ -18,7 +18,12 @@ type EngineWords = string[]
 
 /** What a tool call runs: one command, or one for each file that it brings in. */
 export type EngineWork =
-  | { words: EngineWords; warnings?: RenderWarning[] }
+  | {
+      words: EngineWords
+      warnings?: RenderWarning[]
+      /** What the command answers, in the fields that the tool has in the editor. */
+      asInEditor?(result: Record<string, unknown>): object
+    }
   | { imports: EngineWords[] }
   /** One of the agent's tools, which answers as it does in the editor. */
   | { call: EngineWords }
@@ -119,6 +124,7 @@ const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
         ...['music', 'make', ...flags(args, 'style'), ...flag('duration', duration)],
         ...flags(args, 'bpm', 'energy', 'ending', 'seed'),
       ],
+      asInEditor: ({ assetId, ...music }) => ({ asset: { assetId }, ...music }),
     }),
   ],
   [

@@ -24,3 +24,11 @@ it('loses no edit that was reported as done when several change one project at o
   expect(JSON.parse(readFileSync(file, 'utf8')).name).toBe(done)
   expect(readdirSync(folder)).toEqual(['film.json'])
 })
+
+it('writes no new version of a project that an edit left as it was', async () => {
+  const film = { id: 'film', name: 'Film', updatedAt: 5, versions: ['a'] }
+  const file = join(makeFolder({ 'film.json': film }), 'film.json')
+  const { project, write } = projectToEdit({ project: file, 'in-place': true })
+  expect(await write({ ...project, updatedAt: 9 })).toBe(file)
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(film)
+})

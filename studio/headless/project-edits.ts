@@ -1,5 +1,6 @@
 import { existsSync, realpathSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { type VideoKind, videoKindSchema } from '@quobrix/agent-core/fields'
 import { isMadeFrom, nextVersion } from '@/document/load/project-versions'
 import type { Project } from '@/document/records'
@@ -45,9 +46,11 @@ export function projectToEdit(options: Options): ProjectToEdit {
   }
   const file = realpathSync(argument)
   const write = (edited: Project) =>
-    withFileLock(file, () =>
-      writeProject(out, { ...edited, ...nextVersion(project) }, argument, { beforeCommit }),
-    )
+    withFileLock(file, async () => {
+      const { updatedAt, versions } = project
+      if (isDeepStrictEqual({ ...edited, updatedAt, versions }, { ...project, versions })) return resolve(out)
+      return writeProject(out, { ...edited, ...nextVersion(project) }, argument, { beforeCommit })
+    })
   return { project, out, write }
 }
 

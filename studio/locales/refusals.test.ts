@@ -184,6 +184,25 @@ test.each<[string, Partial<ToolEntry>, ReturnType<typeof approvalLines>]>([
     { title: 'Vorlage löschen', summary: '„Trailer“ wird endgültig gelöscht.', details: [] },
   ],
   [
+    'a value',
+    {
+      call: callOf('edit_properties', {}),
+      details: [
+        fact('valueAtFrame', 'Set opacity 0.5 on “Titel” at frame 40', {
+          layer: 'Titel',
+          property: { message: 'Opacity', key: 'keyframes.properties.opacity' },
+          value: 0.5,
+          frame: 40,
+        }),
+      ],
+    },
+    {
+      title: 'Eigenschaften bearbeiten',
+      summary: 'Titel – Deckkraft: 0,5 (Bild 40)',
+      details: [],
+    },
+  ],
+  [
     'a file',
     {
       call: callOf('request_agent_access', { summary: 'Read notes.txt?' }),

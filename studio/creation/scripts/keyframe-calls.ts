@@ -91,7 +91,8 @@ function keyValues(
 ): void {
   const { property, colorInterpolation } = call
   const color = colorPropertyReader(property)
-  const reason = color ? null : drivenPropertyRefusal(item, property)
+  const behaviours = run.behaviours.flatMap(({ itemId, behaviour }) => (itemId === item.id ? behaviour : []))
+  const reason = color ? null : drivenPropertyRefusal(item, property, behaviours)
   if (reason !== null || (color && !color.appliesTo.includes(item.type))) refuseProperty(call, item, reason)
   for (const [at, key] of keys.entries()) {
     const { frame } = key

@@ -1,4 +1,5 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import { newId } from '@/base/ids'
 import { createStore } from '@/base/store'
@@ -313,9 +314,21 @@ export const KeyframesStore = createStore<KeyframesState>((set, get) => {
         ],
       ]),
     _replaceBehaviours: (itemId, behaviours) =>
-      edit([[itemId, (container) => ({ ...container, behaviours: [...behaviours] })]]),
+      edit([[itemId, (container) => withBehaviours(container, behaviours)]]),
   }
 })
+
+/** The keys that moved a layer along a path go with its behaviour: the next one may have the same id. */
+function withBehaviours(container: ItemKeyframes, behaviours: readonly LayerBehaviour[]): ItemKeyframes {
+  const properties = container.properties.filter(({ property }) => {
+    const key = parsePropertyKey(property)
+    return (
+      key?.kind !== 'behaviourProgress' ||
+      behaviours.some(({ id, type }) => id === key.behaviourId && type === 'follow-path')
+    )
+  })
+  return { ...container, properties, behaviours: [...behaviours] }
+}
 
 const scalarLane =
   (property: string, change: (lane: KeyframeLane) => KeyframeLane): ContainerEdit =>

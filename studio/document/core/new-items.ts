@@ -18,7 +18,7 @@ import type {
 } from '../records'
 import { applyFillPreset, type FillPreset } from '../values/paint'
 import { textDefaults } from '../values/text-spans'
-import { buildTextPresetFields, findTextStylePreset } from '../values/text-style-presets'
+import { buildTextPresetFields, designedLines, findTextStylePreset } from '../values/text-style-presets'
 import { patchRecord } from './patch-record'
 
 export interface ItemPlacement {
@@ -102,7 +102,7 @@ export function createTextItem({
     textAlign: textDefaults.textAlign,
     lineHeight: textDefaults.lineHeight,
     letterSpacing: textDefaults.letterSpacing,
-    transform: centredBox(canvas.width * 0.8, canvas.height * 0.3),
+    transform: titleBox(canvas),
   }
   if (!textStylePresetId) return plain
   const design = buildTextPresetFields(textStylePresetId, canvas)
@@ -266,13 +266,15 @@ function canvasOf({ canvasWidth, canvasHeight }: ItemPlacement): Size {
   return { width: canvasWidth, height: canvasHeight }
 }
 
-function centredBox(width: number, height: number): ItemTransform {
-  return { x: 0, y: 0, width, height, rotation: 0, opacity: 1 }
+/** Where the words of a new title lie, with room for more. */
+export function titleBox(
+  { width, height }: Size,
+  verticalAlign: TextItem['verticalAlign'] = 'middle',
+): ItemTransform {
+  const y = { top: -0.35, middle: 0, bottom: 0.35 }[verticalAlign] * height
+  return { ...centredBox(width * 0.8, height * 0.3), y }
 }
 
-/** Words of one line take the look of the title alone. */
-function designedLines(text: string, spans: TextItem['textSpans']): TextItem['textSpans'] {
-  const lines = text.split('\n')
-  if (!spans || (lines.length === 1 && spans.length > 1)) return undefined
-  return lines.map((line, at) => ({ ...(spans[at] ?? spans.at(-1)), text: line }))
+function centredBox(width: number, height: number): ItemTransform {
+  return { x: 0, y: 0, width, height, rotation: 0, opacity: 1 }
 }

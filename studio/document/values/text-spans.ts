@@ -1,5 +1,8 @@
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { SpanStyle, TextItem, TextSpan, TextState } from '../records'
+
+const LONGEST_NAME = 60
 
 /** The starting values of a new text, used where an item has none. */
 export const textDefaults = {
@@ -34,6 +37,11 @@ export const fontWeights = {
   semibold: 600,
   bold: 700,
 } as const satisfies Record<NonNullable<SpanStyle['fontWeight']>, number>
+
+/** What a title is called until a person names it. */
+export function nameOfWords(words: string): string {
+  return cutText(words.replace(/\s+/g, ' '), LONGEST_NAME)
+}
 
 /** The styled spans of a running text; null for one laid out in separate parts. */
 export function textSpansOf(item: TextItem): TextSpan[] | null {

@@ -37,6 +37,10 @@ it('sets the layer’s own words in a design', () => {
     { text: 'C', color: '#b8beb9' },
   ])
   expect(designedTextLines(stacked)).toEqual(['A', 'B', 'C'])
+  expect(applyTextStylePreset(text({ text: 'A\nB' }), 'lower-third', hd).textSpans).toMatchObject([
+    { text: 'A', fontWeight: 'bold' },
+    { text: 'B', color: '#b8beb9' },
+  ])
   const inline = text({ spanLayout: 'inline', textSpans: [{ text: 'so ' }, { text: 'it goes' }] })
   expect(applyTextStylePreset(inline, 'lower-third', hd)).toMatchObject({
     text: 'so it goes',

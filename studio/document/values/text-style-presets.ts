@@ -92,14 +92,21 @@ export function applyTextStylePreset(
   const preset = findTextStylePreset(presetId)
   if (!preset) return {}
   const style = presetStyleFields(preset, canvas, scale)
+  const looks = presetSpans(preset, style.fontSize ?? textDefaults.fontSize)
   const lines = designedTextLines(item)
   if (!lines) {
     const text = item.textSpans?.map((span) => span.text).join('') || item.text
-    return { ...style, text, textSpans: undefined, spanLayout: undefined }
+    return { ...style, text, textSpans: designedLines(text, looks), spanLayout: undefined }
   }
-  const looks = presetSpans(preset, style.fontSize ?? textDefaults.fontSize)
   const textSpans = lines.map((text, at) => ({ ...(looks?.[at] ?? looks?.at(-1)), text }))
   return { ...style, text: lines.join('\n'), textSpans, spanLayout: undefined }
+}
+
+/** The words in the looks of a design's lines; those of one line take the look of the title alone. */
+export function designedLines(text: string, looks: readonly TextSpan[] | undefined): TextItem['textSpans'] {
+  const lines = text.split('\n')
+  if (!looks || (lines.length === 1 && looks.length > 1)) return undefined
+  return lines.map((line, at) => ({ ...(looks[at] ?? looks.at(-1)), text: line }))
 }
 
 /** How the layer's design means its lines to look; none for a design of one plain line. */

@@ -12,6 +12,8 @@ import type { FamiliesOf } from './operation-family'
 
 type SetCanvas = Extract<EditOperation, { type: 'set_canvas' }>
 
+const RESHAPED = 'Footage may not fill the new shape: quobrix reframe sequence makes it'
+
 export const CANVAS_OPERATIONS: FamiliesOf<EditOperation> = {
   set_canvas: {
     check: (operation) => void changedCanvas(operation),
@@ -36,9 +38,12 @@ export const CANVAS_OPERATIONS: FamiliesOf<EditOperation> = {
         }`,
       ].join(', ')
     },
-    apply(operation) {
+    apply(operation, _canvas, { notes }) {
       const { before, patch, metadata } = changedCanvas(operation)
-      if (updateProjectMetadata(patch) && operation.relayout) resizeCanvasWithConstraints(before, metadata)
+      if (!updateProjectMetadata(patch)) return
+      if (operation.relayout) resizeCanvasWithConstraints(before, metadata)
+      const isReshaped = metadata.width * before.height !== before.width * metadata.height
+      if (isReshaped && hasClips()) notes.push(RESHAPED)
     },
   },
 }

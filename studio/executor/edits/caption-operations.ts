@@ -1,4 +1,5 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
@@ -17,7 +18,7 @@ export const CAPTION_OPERATIONS: FamiliesOf<EditOperation> = {
   set_caption_style: {
     check: checkCaptionStyle,
     describe: ({ itemIds, recipeId }) =>
-      `Update ${itemIds.length} captions${recipeId ? ` using ${recipeId}` : ''}`,
+      `Update ${counted(itemIds.length, 'caption')}${recipeId ? ` using ${recipeId}` : ''}`,
     apply: ({ type: _, itemIds, ...wish }) => void styleCaptions(captionsOf(itemIds), wish),
   },
   set_caption_text: {
@@ -29,7 +30,7 @@ export const CAPTION_OPERATIONS: FamiliesOf<EditOperation> = {
   },
   set_captions_enabled: {
     check: ({ itemIds }) => void captionsOf(itemIds),
-    describe: ({ itemIds, enabled }) => `${enabled ? 'Show' : 'Hide'} ${itemIds.length} captions`,
+    describe: ({ itemIds, enabled }) => `${enabled ? 'Show' : 'Hide'} ${counted(itemIds.length, 'caption')}`,
     apply({ itemIds, enabled }) {
       for (const { id } of captionsOf(itemIds)) updateItem(id, { hidden: enabled ? undefined : true })
     },

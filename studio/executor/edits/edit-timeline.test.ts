@@ -242,6 +242,19 @@ it.each<[string, object, string]>([
   expect(ItemsStore.getState().items).toBe(items)
 })
 
+it('tells which transitions an edit costs', async () => {
+  const cut = { leftItemId: 'a', rightItemId: 'b', presentation: 'dissolve', durationFrames: 20 }
+  await edit({ type: 'add_transition', ...cut })
+  const { summary } = await edit({ type: 'create_compound_clip', itemIds: ['b'] })
+  expect(summary).toContain('This removed 1 transition whose clips no longer meet.')
+})
+
+it('tells that another shape of the canvas leaves the footage as it is', async () => {
+  const canvas = { type: 'set_canvas', width: 1080, height: 1920 }
+  expect((await edit(canvas)).summary).toContain('quobrix reframe sequence makes it.')
+  expect((await edit({ ...canvas, width: 540, height: 960 })).summary).not.toContain('reframe')
+})
+
 it('tells of the silence that another speed leaves between ambience', async () => {
   const ambience = [makeClip('street', 'A2', 0, 150), makeClip('office', 'A2', 150, 400)]
   fillTimeline({ items: [...ItemsStore.getState().items, ...ambience] })

@@ -1,6 +1,7 @@
 import type { EditHistory, HistoryEdit } from '@quobrix/agent-core/operations/timeline'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import {
   describeHistoryEntry,
   HistoryStore,
@@ -37,7 +38,7 @@ export async function readEditHistory(
     canRedo: redoStack.length > 0,
     sessionOnly: true,
   }
-  return { summary: `${undoStack.length} edits to undo, ${redoStack.length} to redo.`, data }
+  return { summary: `${counted(undoStack.length, 'edit')} to undo, ${redoStack.length} to redo.`, data }
 }
 
 /** Steps the history by the named entry, which must be the next one; it records no step of its own. */

@@ -6,8 +6,10 @@ import {
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolArgs } from '@quobrix/agent-core/tools/catalogue'
 import { nearest } from '@quobrix/agent-core/wording/issues'
-import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { propertyMatches } from '@/animation/properties/animatable-properties'
+import { laneLabelOf } from '@/animation/properties/lane-labels'
 import { updateItem } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -21,7 +23,7 @@ import { refuseInvalid } from '../core/errors'
 import { fact } from '../core/facts'
 import type { ToolPlan } from '../records'
 import { layersName, ownerOfProperty } from './edit-targets'
-import { missing3DSwitch } from './finishing/driven-properties'
+import { missing3DSwitch, wayToPlace } from './finishing/driven-properties'
 
 export interface PropertyEdit {
   itemIds: string[]
@@ -38,7 +40,7 @@ export async function editProperties({ callId, args }: CapabilityCall): Promise<
   return {
     summary,
     details: [
-      ...edits.map(describePropertyEdit),
+      ...edits.flatMap(tellPropertyEdit),
       ...(override
         ? [fact('override', 'Overrides changes you made to these properties in the editor.')]
         : []),
@@ -105,7 +107,7 @@ function checkProperty(item: TimelineItem, property: string, atFrame: number | u
   const { appliesTo, group } = definition
   if (!appliesTo.some((kind) => kind === type)) {
     refuseInvalid(
-      `${property} does not apply to ${type} layers such as ${quoteOutside(label)}, but to ${appliesTo.join(', ')}.`,
+      `${property} does not apply to ${type} layers such as ${quoteOutside(label)}, but to ${appliesTo.join(', ')}.${wayToPlace(item, property)}`,
     )
   }
   if (property === 'timeRemap' || property === 'speedRamp') {
@@ -162,7 +164,16 @@ function isKeyed({ id }: TimelineItem, property: string): boolean {
   return findKeyframeLane(KeyframesStore.getState().getKeyframesForItem(id), property) !== null
 }
 
-function describePropertyEdit({ itemIds, set, atFrame }: PropertyEdit): string {
-  const values = Object.entries(set).map(([property, value]) => `${property} ${value}`)
-  return `Set ${values.join(', ')} on ${layersName(itemIds)}${atFrame === undefined ? '' : ` at frame ${atFrame}`}`
+/** A line for each value. */
+function tellPropertyEdit({ itemIds, set, atFrame: frame }: PropertyEdit): Reason[] {
+  const layer = itemIds.map((id) => outsideText(findClip(id).label)).join(', ')
+  const where = `on ${layersName(itemIds)}${frame === undefined ? '' : ` at frame ${frame}`}`
+  return Object.entries(set).map(([key, value]) => {
+    const property = { message: laneLabelOf(key), key: `keyframes.properties.${key}` }
+    const values = { layer, property, value }
+    const english = `Set ${key} ${value} ${where}`
+    return frame === undefined
+      ? fact('value', english, values)
+      : fact('valueAtFrame', english, { ...values, frame })
+  })
 }

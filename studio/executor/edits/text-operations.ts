@@ -8,7 +8,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import { createTextItem } from '@/document/core/new-items'
 import type { TextChange, TextItem, TextState } from '@/document/records'
 import { textStateOf } from '@/document/values/text-changes'
-import { restyleText } from '@/document/values/text-spans'
+import { nameOfWords, restyleText } from '@/document/values/text-spans'
 import { designedTextLines, findTextStylePreset } from '@/document/values/text-style-presets'
 import { refuseInvalid } from '../core/errors'
 import { clipName, editableClip } from './edit-targets'
@@ -32,7 +32,7 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
         canvasWidth: width,
         canvasHeight: height,
         text,
-        label: text,
+        label: nameOfWords(text),
         ...(stylePresetId && { textStylePresetId: stylePresetId }),
       })
       addItem({ ...title, textLanguage: hanLanguage(text) })
@@ -45,6 +45,7 @@ export const TEXT_OPERATIONS: FamiliesOf<EditOperation> = {
       const title = titleOf(itemId, 'update_text')
       updateItem(title.id, {
         ...restyleText(title, text),
+        ...(title.label === nameOfWords(title.text) && { label: nameOfWords(text) }),
         textLanguage: hanLanguage(text) ?? title.textLanguage,
       } as ItemPatch)
     },

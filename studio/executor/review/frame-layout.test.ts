@@ -177,10 +177,10 @@ it('reports a header and one line a problem', () => {
     text('title', MIDDLE, { fontSizePx: 20 }, { name: 'A "quoted" title that runs on' }),
   ])
   expect(layoutReportText(frame, [])).toBe(
-    'layout at frame 12 · 1920x1080 · title safe area · 1 layers · no issues',
+    'layout at frame 12 · 1920x1080 · title safe area · 1 layer · no issues',
   )
   expect(layoutReportText(frame, reviewLayout(frame), (id) => id.slice(0, 3)).split('\n')).toEqual([
-    'layout at frame 12 · 1920x1080 · title safe area · 1 layers · 1 issues',
+    'layout at frame 12 · 1920x1080 · title safe area · 1 layer · 1 issue',
     'tit text "A \\"quoted\\" title that ru" small_text: text is 20 px, below the 24 px minimum for this frame',
   ])
 })

@@ -1,3 +1,4 @@
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { canvasEdges, meets } from '../perception/layer-edges'
 import type { InspectedLayer, LayoutFinding, LayoutFrame } from '../records'
 import { checkBalance } from './frame-balance'
@@ -58,8 +59,8 @@ export function layoutReportText(
     `layout at frame ${frame}`,
     `${canvas.width}x${canvas.height}`,
     `${safeArea.name} safe area`,
-    `${layers.length} layers`,
-    findings.length === 0 ? 'no issues' : `${findings.length} issues`,
+    counted(layers.length, 'layer'),
+    findings.length === 0 ? 'no issues' : counted(findings.length, 'issue'),
   ]
   const layerById = new Map(layers.map((layer) => [layer.id, layer]))
   const lines = findings.map(({ itemId, code, message }) => {

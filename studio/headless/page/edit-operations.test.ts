@@ -78,6 +78,7 @@ it('gives a text the defaults, and places it on a track that was made before', a
     from: 0,
     durationInFrames: 90,
     trackId: details[0]!.trackId,
+    transform: { x: 0, y: 0, width: 1536, height: 324, rotation: 0, opacity: 1 },
   })
   expect(item('b').label).toBe('Hi')
   // The first track is taken at these frames, so the text gets one above it.
@@ -137,7 +138,7 @@ it('runs each kind of edit as it is asked', async () => {
   ])
   expect(timeline.items).toHaveLength(2)
   expect(item('a')).toMatchObject({ from: 100, durationInFrames: 25, text: 'Changed', fontWeight: 'bold' })
-  expect(item('a').transform).toMatchObject({ x: 50, y: 7, width: 1920, opacity: 0.5 })
+  expect(item('a').transform).toMatchObject({ x: 50, y: 7, width: 1536, opacity: 0.5 })
   expect(item('a').effects).toHaveLength(1)
   expect(item('b').transformParent?.parentItemId).toBe('a')
   const [lane, ...others] = timeline.keyframes![0]!.properties

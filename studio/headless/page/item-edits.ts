@@ -7,6 +7,7 @@ import { hanLanguage } from '@/document/core/han-language'
 import { addItem as placeItem, updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
+import { titleBox } from '@/document/core/new-items'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { normalizeItem } from '@/document/load/normalize-timeline'
 import type { ItemType, ModelItem, TimelineItem } from '@/document/records'
@@ -32,7 +33,8 @@ export function addText({ op: _, id = newId(), ...edit }: EditOf<'addText'>): ob
   const { color = '#ffffff', fontSize = 80 } = edit
   const trackId = edit.trackId ?? provideFreeTrack('video', from, durationInFrames)
   const own = { id, trackId, from, durationInFrames, text, label, color, fontSize }
-  return place({ type: 'text', textLanguage: hanLanguage(text), ...edit, ...own })
+  const transform = titleBox(openTimelineCanvas(), edit.verticalAlign)
+  return place({ type: 'text', textLanguage: hanLanguage(text), transform, ...edit, ...own })
 }
 
 export function addItem({ item }: EditOf<'addItem'>): object {

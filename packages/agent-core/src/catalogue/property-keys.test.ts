@@ -25,18 +25,19 @@ it.each([
   ['gradientStop:0:color', { kind: 'listColor', list: 'gradientStop', index: 0 }],
   ['extraStroke:07:width', { kind: 'listField', list: 'extraStroke', index: 7, field: 'width' }],
   ['shapeRepeater:copies', { kind: 'settingField', setting: 'shapeRepeater', field: 'copies' }],
+  ['behaviour:b1:progress', { kind: 'behaviourProgress', behaviourId: 'b1' }],
 ])('reads %s and lets it be keyed', (key, parsed) => {
   expect(parsePropertyKey(key)).toEqual(parsed)
   expect(animatedProperty.safeParse(key).success).toBe(true)
 })
 
-it.each([
-  ['pathVertex:12:inX', { kind: 'pathVertex', index: 12, component: 'inX' }],
-  ['behaviour:b1:progress', { kind: 'behaviourProgress', behaviourId: 'b1' }],
-])('reads %s, which only the editor keys', (key, parsed) => {
-  expect(parsePropertyKey(key)).toEqual(parsed)
-  expect(animatedProperty.safeParse(key).success).toBe(false)
-})
+it.each([['pathVertex:12:inX', { kind: 'pathVertex', index: 12, component: 'inX' }]])(
+  'reads %s, which only the editor keys',
+  (key, parsed) => {
+    expect(parsePropertyKey(key)).toEqual(parsed)
+    expect(animatedProperty.safeParse(key).success).toBe(false)
+  },
+)
 
 it.each([
   'constructor',

@@ -48,16 +48,40 @@ export async function checkScene(
   const scenes = readScenes(isSequence ? manifest.scenes : [manifest], path)
   const chosen = sceneId === undefined ? scenes : scenes.filter(({ id }) => id === sceneId)
   if (chosen.length === 0) throw new UsageError(`${path} has no scene ${sceneId ?? ''}.`)
-  const folder = path.slice(0, path.lastIndexOf('/') + 1)
   const findings = []
   for (const scene of chosen) {
-    const found = checkGraphicScene(await readPage(scene, folder, host), [])
+    const found = checkGraphicScene(await readPage(scene, folderOf(path), host), [])
     findings.push(...(isSequence ? found.map((finding) => ({ scene: scene.id, ...finding })) : found))
   }
   const ok = findings.every(({ severity }) => severity !== 'fail')
   const count = counted(findings.length, 'finding')
   const summary = findings.length === 0 ? 'No findings.' : `${count}: fix them before placing.`
   return { exit: ok ? EXIT.ok : EXIT.failed, text: printJson({ ok, command: 'check', summary, findings }) }
+}
+
+/**
+ * The editor reads a `sourceFile` in the project's folder alone. One that lies where a terminal's user works goes along
+ * with the call.
+ */
+export async function withOwnScene(
+  args: Record<string, unknown>,
+  host: Pick<CommandLineHost, 'readFile' | 'takesOutsideFiles'>,
+): Promise<Record<string, unknown>> {
+  const { sourceFile: path, ...others } = args
+  if (!host.takesOutsideFiles || typeof path !== 'string') return args
+  const text = await host.readFile(path).catch(() => undefined)
+  const manifest = text === undefined ? undefined : parseJsonArgument(text, path)
+  if (!isRecord(manifest) || manifest.kind === 'sequence') return args
+  const { files, ...source } = manifest
+  if (files === undefined) return { ...others, source }
+  const [scene] = readScenes([manifest], path)
+  const { html, css, javascript, modules } = await readPage(scene!, folderOf(path), host)
+  const isModular = Object.keys(modules).length > 0
+  return { ...others, source: { ...source, html, css, javascript, ...(isModular && { modules }) } }
+}
+
+function folderOf(path: string): string {
+  return path.slice(0, path.lastIndexOf('/') + 1)
 }
 
 function readScenes(scenes: unknown, path: string): SceneManifest[] {

@@ -379,7 +379,7 @@ export const BATCH_COMMANDS: Readonly<Partial<Record<ToolName, BatchCommand>>> =
     operations: {
       apply_preset: [
         'preset apply',
-        'Apply a text or motion preset (options text_presets, motion_presets) to layers.',
+        'Let layers come in, go out, push in, pan or pulse (options motion_presets, text_presets).',
       ],
       apply_transition_preset: [
         'transition preset',

@@ -14,6 +14,9 @@ describe('the search', () => {
     ['put subtitles on the video', 'caption add'],
     ['slow this clip down', 'clip speed'],
     ['zoom in slowly', 'keyframe set'],
+    ['ken burns', 'preset apply'],
+    ['title card', 'text add'],
+    ['follow a path', 'keyframe behaviours'],
     ['fade out the music', 'audio set'],
     ['make the picture brighter', 'effect add'],
     ['export it as an mp4', 'render'],
@@ -72,6 +75,9 @@ it('tells what goes into JSON', () => {
     'Part of quobrix finish, which runs several edits as one Undo step. quobrix audio set sets',
   )
   expect(help).toContain('Each run is one Undo step; --summary names it.')
+  expect(commandHelp(findCommand(['keyframe', 'behaviours'])!.command)).toContain(
+    '\nEach of the behaviours is one of:\n  {id?, type: "oscillate", targetProperty, enabled, amplitude,',
+  )
 })
 
 it('names the batch command, not its alias, as the whole', () => {

@@ -99,6 +99,7 @@ export function argumentsHelp(name: string): string | undefined {
     ...['', `{"command": "${command.name}", "args": {…}} with these args:`],
     ...fieldLines(command, ({ name }, value) => `${name} ${ARGUMENT_VALUES.get(value) ?? value}`),
     ...operationLines(command),
+    ...entryLines(command),
   ].join('\n')
 }
 
@@ -106,7 +107,7 @@ export function commandHelp(command: CommandRecord): string {
   const has = (name: string) => fieldsOf(command).some((field) => field.name === name)
   const lines = [signature(command, 0), '', ...aboutCommand(command), '', 'Flags:']
   lines.push(...fieldLines(command, ({ name }, value) => `--${flagOf(name)} ${value || 'flag'}`))
-  lines.push(...operationLines(command))
+  lines.push(...operationLines(command), ...entryLines(command))
   if (has('expectedRevision')) lines.push('', 'Left out, --revision is the editor’s current one.')
   if (command.effect === 'edit') {
     lines.push(`Each run is one Undo step${has('summary') ? '; --summary names it' : ''}.`)
@@ -243,6 +244,18 @@ function operationLines({ tool, operation, toolSchema }: CommandRecord): string[
     return name ? `  ${describeSchema(schema)?.replace('an object ', '')} (quobrix ${name} --help)` : []
   })
   return ['', 'Each operation is one of:', ...lines]
+}
+
+/** The kinds of entries of a list that has too many for its own line. */
+function entryLines({ schema, operation }: CommandRecord): string[] {
+  if (!operation) return []
+  return Object.entries(fieldsOfSchema(schema)).flatMap(([name, field]) => {
+    const list = defOf(unwrap(field))
+    const entry = list?.type === 'array' ? defOf(unwrap(list.element)) : undefined
+    if (entry?.type !== 'union' || describeSchema(field) !== 'a list of {…}') return []
+    const kinds = entry.options.map((kind) => `  ${describeSchema(kind)?.replace('an object ', '')}`)
+    return ['', `Each of the ${name} is one of:`, ...kinds]
+  })
 }
 
 function notesOf(

@@ -3,6 +3,7 @@ import type { ToolReceipt } from '../records'
 import { tellSchemaIssues } from '../wording/issues'
 import { printJson } from '../wording/print-json'
 import { type Path, valueAtPath } from '../wording/schema-tree'
+import { withOwnScene } from './check-scene'
 import { type CommandRecord, commandCall, fieldsOfSchema } from './command-record'
 import { inCommandWords } from './command-rows'
 import { flagOf } from './flags'
@@ -50,13 +51,14 @@ export async function runCommand(
     given = { ...input, entryId }
   }
   const call = commandCall(command, given)
-  const { projectFiles, ...others } = call.args
-  const problems = problemsOf(command, host.takesOutsideFiles ? others : call.args)
+  const args = await withOwnScene(call.args, host)
+  const { projectFiles, ...others } = args
+  const problems = problemsOf(command, host.takesOutsideFiles ? others : args)
   if (problems.length > 0) {
     const advice = `quobrix ${name} --help lists its flags. Nothing ran.`
     return { exit: EXIT.usage, text: [...problems, advice].join('\n') }
   }
-  return resultOf(name, await host.call(call.tool, call.args, sequence), host)
+  return resultOf(name, await host.call(call.tool, args, sequence), host)
 }
 
 /** What a call came to, as one JSON object and its exit code. */

@@ -309,4 +309,21 @@ describe('check', () => {
     expect(result.exit).toBe(2)
     expect(result.text).toMatch(text)
   })
+
+  it('takes a scene along that lies where a terminal works, and leaves one of the project to the editor', async () => {
+    const size = { width: 64, height: 64, fps: 30, durationFrames: 9 }
+    const head = { version: 1, kind: 'html', name: 'A', ...size, controls: [] }
+    const pages = { html: 'a.html', css: 'a.css', javascript: 'a.js' }
+    files.set('/desk/scene.json', JSON.stringify({ ...head, files: pages }))
+    for (const name of Object.values(pages)) files.set(`/desk/${name}`, name)
+    const host = { ...hostWith(), takesOutsideFiles: true }
+    for (const path of ['/desk/scene.json', 'authoring/scene.json']) {
+      const { exit } = await run(`graphic preview --frames 0 --source-file ${path}`, host)
+      expect(exit).toBe(0)
+    }
+    expect(host.call.mock.calls.map(([, args]) => args)).toMatchObject([
+      { source: { ...head, ...pages } },
+      { sourceFile: 'authoring/scene.json' },
+    ])
+  })
 })

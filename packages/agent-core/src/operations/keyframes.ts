@@ -55,7 +55,10 @@ const keyframe = madeOnUse(() => {
   return z.strictObject({
     keyframeId: idSchema.nullable().optional(),
     frame: keyframeFrame,
-    value: z.union([number, z.boolean(), z.string().max(100)]).optional(),
+    value: z
+      .union([number, z.boolean(), z.string().max(100)])
+      .meta({ expects: 'a number, true or false or text, and leaves a pair to `vectorValue`' })
+      .optional(),
     vectorValue: z.tuple([number, number]).optional(),
     color: z.string().regex(KEYFRAME_COLOR).optional(),
     easing,

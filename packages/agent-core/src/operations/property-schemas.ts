@@ -63,6 +63,7 @@ export const animatedProperty = z
         'listColor',
         'listField',
         'settingField',
+        'behaviourProgress',
       ],
       [...PROPERTY_KEYS, ...DISCRETE_PROPERTY_KEYS, ...COLOR_PROPERTY_KEYS, ...VECTOR_PROPERTY_KEYS],
     ),

@@ -74,7 +74,8 @@ export const editTimeline = {
     commands of the same request that name no sequence work in it. rename_sequence renames a tab.
     delete_sequence deletes a tab, never Main nor the open one, together with the clips that play it.
     set_canvas changes size, frame rate, background, motion blur, colorBlending and textParentScale (scale
-    makes parented text scale; reflow keeps the behaviour of earlier projects).`),
+    makes parented text scale; reflow keeps the behaviour of earlier projects). relayout places the layers
+    anew for the new size; quobrix reframe sequence also fills it with the footage.`),
   schema: editBatchSchema,
 } satisfies ToolRecord
 
@@ -96,12 +97,13 @@ export const assembleRanges = {
   effect: 'edit',
   description: prose(`
     Builds a sequence from up to 20 source ranges, in list order, as one undo step. Media segments are an
-    asset and source seconds. Speech segments are a forward-playing clip's whole words, with the entry ids
-    and transcript version from read_transcript or find_retakes. mode is append, insert or overwrite (with
-    atFrame for insert and overwrite) on a target track. Where a segment is video with sound, audio must say
-    whether it is linked, with its own target, or none. cutOn beats or bars ends each media segment on the
-    music's nearest beat or bar, by moving its source end, so that every cut lands on the music; the markers
-    that fit_music places are used, so fit the music first. It makes new clips and never reorders existing ones.`),
+    asset and source seconds; a picture shows for as long as its range. Speech segments are a
+    forward-playing clip's whole words, with the entry ids and transcript version from read_transcript or
+    find_retakes. mode is append, insert or overwrite (with atFrame for insert and overwrite) on a target
+    track. Where a segment is video with sound, audio must say whether it is linked, with its own target, or
+    none. cutOn beats or bars ends each media segment on the music's nearest beat or bar, by moving its
+    source end, so that every cut lands on the music; the markers that fit_music places are used, so fit the
+    music first. It makes new clips and never reorders existing ones.`),
   schema: rangeAssemblySchema,
 } satisfies ToolRecord
 

@@ -81,6 +81,7 @@ export const finishTimeline = {
     property follow another layer's (delayFrames lags it); a source of null removes the link, and a link
     that depends on itself is refused. set_behaviours replaces a layer's behaviours: oscillate, wiggle,
     inertia, bounce, spring-follow, look-at, follow-path and audio; their ids are in inspect_finishing.
+    A follow-path goes along its path as set_keyframes keys behaviour:<id>:progress from 0 to 100.
     bake_behaviours keys a layer's behaviours and turns them off. set_expression takes an expression in the
     editor's expression language, or null to remove it: thisComp.layer by name or number, valueAtTime,
     loopOut, wiggle, effect(name)(param), audioLevel, prop(layerId, property); the full interface is in the

@@ -25,6 +25,7 @@ const MEDIA = {
   screen: { ...film, id: 'screen', fileName: 'screen.mp4', duration: 10, audioCodec: undefined },
   talk: { ...film, id: 'talk', fileName: 'talk.mp4' },
   shots: { ...film, id: 'shots', fileName: 'shots.mp4', duration: 10 },
+  photo: { id: 'photo', fileName: 'photo.jpg', mimeType: 'image/jpeg', duration: 0, fps: 0 },
 }
 const linked = { mediaId: 'talk', linkedGroupId: 'pair' }
 
@@ -62,6 +63,7 @@ const shot = (startSeconds: number, endSeconds: number) => ({
   assetId: 'shots',
   sourceRange: { startSeconds, endSeconds },
 })
+const photo = (seconds: number) => ({ ...shot(0, seconds), assetId: 'photo' })
 const assemble = (args: object) => startRun().call('assemble_ranges', args)
 const clipsOn = (trackId: string): readonly TimelineItem[] =>
   ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
@@ -128,6 +130,22 @@ describe('assemble_ranges', () => {
     ])
   })
 
+  it('shows a photo among the shots for as long as its range', async () => {
+    const receipt = await assemble({
+      mode: 'append',
+      segments: [shot(1, 2), photo(1.5), shot(3, 4)],
+      target: { type: 'new', name: 'Cut' },
+      audio: { mode: 'linked', target: { type: 'new', name: 'Sound' } },
+    })
+    expect(receipt.status).toBe('success')
+    const added = ItemsStore.getState().items.filter(({ from, type }) => from >= 200 && type !== 'audio')
+    expect(added).toMatchObject([
+      { type: 'video', from: 200 },
+      { type: 'image', from: 230, durationInFrames: 45 },
+      { type: 'video', from: 275 },
+    ])
+  })
+
   it('links the sound of the videos that have one', async () => {
     const silent = { ...shot(0, 1), assetId: 'screen' }
     const receipt = await assemble({
@@ -184,9 +202,11 @@ describe('assemble_ranges', () => {
     expect(clipsOn('V3')[0]).toMatchObject({ sourceStart: 0, sourceEnd: 28 })
     stepEditorHistory('undo')
     expect((await cut('bars')).summary).toContain('The segment at frame 112 reaches no marked frame')
-    const last = { atFrame: 270, segments: [shot(0, 0.9)], target: onto('V3'), audio: { mode: 'none' } }
-    await assemble({ mode: 'overwrite', ...last, cutOn: 'beats' })
-    expect(spansOnTrack('V3').at(-1)).toEqual([270, 300])
+    const last = { atFrame: 270, target: onto('V3'), audio: { mode: 'none' } }
+    for (const segment of [shot(0, 0.9), photo(0.9)]) {
+      await assemble({ mode: 'overwrite', ...last, segments: [segment], cutOn: 'beats' })
+      expect(spansOnTrack('V3').at(-1)).toEqual([270, 300])
+    }
   })
 
   it.each<[string, object, string]>([

@@ -3,12 +3,14 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText, quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf, lookUp } from '@/base/known-entries'
+import { lengthInFrames } from '@/base/seconds-to-frames'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import type { TimelineItem, Track } from '@/document/records'
 import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
@@ -99,12 +101,17 @@ function planAssembly(
   let cuts: readonly number[] = []
   for (const segment of segments) {
     const { media, url } = lookUp(sources, segment.assetId)
-    checkAssembledMedium(media)
     const { sourceRange } = segment
+    const shownFrames = lengthInFrames(sourceRange.endSeconds - sourceRange.startSeconds, canvas.fps)
     const place = edit ? continuing(edit, placement.audio) : placement
-    const isSilent = place.audio?.mode === 'linked' && !media.audioCodec
+    const isStill = kindOfMimeType(media.mimeType) === 'image'
+    const isSilent = isStill || (place.audio?.mode === 'linked' && !media.audioCodec)
     const planned = planMediaInsertion(
-      { ...place, sourceRange, ...(isSilent && { audio: undefined }) },
+      {
+        ...place,
+        ...(isStill ? { durationFrames: shownFrames } : { sourceRange }),
+        ...(isSilent && { audio: undefined }),
+      },
       media,
       { canvas, url, tracks: edit?.tracks ?? ItemsStore.getState().tracks },
     )
@@ -155,15 +162,12 @@ function endOnCut(
   fps: number,
 ): TimelineItem {
   const { sourceStart = 0, sourceFps = fps } = item
-  const longest = Math.floor((duration - sourceStart / sourceFps) * fps)
+  const isStill = item.type === 'image'
+  const longest = isStill ? Infinity : Math.floor((duration - sourceStart / sourceFps) * fps)
   const durationInFrames = durationToNearestCut(item.from, item.durationInFrames, longest, cuts)
+  if (isStill) return patchItem(item, { durationInFrames })
   const sourceEnd = sourceStart + Math.max(1, Math.round((durationInFrames * sourceFps) / fps))
   return patchItem(item, { durationInFrames, sourceEnd })
-}
-
-function checkAssembledMedium({ fileName, mimeType }: MediaMetadata): void {
-  if (/^(?:video|audio)\//.test(mimeType)) return
-  refuseInvalid(`${outsideText(fileName)} has no source time to take a range of. Place it with insert_media.`)
 }
 
 function applyAssembly(edit: PreparedSourceEdit) {

@@ -85,7 +85,9 @@ function wordsToStyle({ itemId, cueId, wordIds, patch }: StyleWords): {
   }
   const family = patch.style?.fontFamily
   if (family !== undefined && !isCatalogueFamily(family)) {
-    refuseInvalid('Choose a supported font family from the finishing catalog.')
+    refuseInvalid(
+      'Choose a supported font family from the finishing catalog. list_finishing_options lists them.',
+    )
   }
   const words = (cue.words ?? []).filter(({ id }) => wordIds.includes(id))
   if (words.length !== wordIds.length) {

@@ -1,6 +1,7 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { nearest } from '@quobrix/agent-core/wording/issues'
+import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { checkBehaviour } from '@/animation/drivers/behaviours'
 import {
   dependsThroughParentsOrLinks,
@@ -184,13 +185,15 @@ function checkBehaviourSource(behaviour: LayerBehaviour, pointer: string): void 
     case 'look-at':
       checkDriven(findClip(behaviour.sourceItemId), 'position', `${pointer}/sourceItemId`)
       return
-    case 'follow-path':
-      if (findClip(behaviour.pathItemId).type === 'shape') return
-      refuseField({
-        code: 'invalid',
-        pointer: `${pointer}/pathItemId`,
-        message: 'Follow-path needs a shape layer.',
-      })
+    case 'follow-path': {
+      const path = findClip(behaviour.pathItemId)
+      if (path.type === 'shape' && path.pathVertices?.length) return
+      const message =
+        path.type === 'shape'
+          ? `${quoteOutside(path.label)} is no path to follow. Draw one with path() of run_script.`
+          : 'Follow-path needs a shape layer.'
+      refuseField({ code: 'invalid', pointer: `${pointer}/pathItemId`, message })
+    }
   }
 }
 

@@ -420,7 +420,7 @@ it.each<[string, object, string, string?]>([
   [
     'a key at the end of the clip',
     { type: 'set_keyframes', itemId: 'b', property: 'opacity', keyframes: [keyframe({ frame: 100 })] },
-    'Keyframes must stay inside the clip and outside transition regions.',
+    'Keyframes must stay inside the clip and outside transition regions. Here they take frames 10 to 99.',
   ],
   [
     'a key that moves onto another',
@@ -573,6 +573,39 @@ it.each<[string, object, string, string?]>([
   expect(receipt.summary).toContain(message)
   if (pointer) expect(receipt.data).toMatchObject({ errors: [{ pointer }] })
   expect(HistoryStore.getState().undoStack).toEqual([])
+})
+
+it('moves a layer along its path by keys, which go with the behaviour', async () => {
+  const vertex = (x: number) => ({ position: [x, 0.5], inHandle: [0, 0], outHandle: [0, 0] })
+  const path = { type: 'shape', shapeType: 'path', pathVertices: [vertex(0), vertex(1)], pathClosed: false }
+  ItemsStore.getState()._addItems([
+    makeClip('route', 'V3', 1000, 50, path as never),
+    makeClip('ring', 'V3', 1100, 50, { type: 'shape', shapeType: 'circle' }),
+  ])
+  const follow = (pathItemId: string) => ({
+    type: 'set_behaviours',
+    itemId: 'title',
+    behaviours: [
+      {
+        ...{ id: 'ride', type: 'follow-path', targetProperty: 'position', enabled: true, pathItemId },
+        ...{ progress: 0, orientToPath: false, angleOffset: 0 },
+      },
+    ],
+  })
+  const ride = {
+    type: 'set_keyframes',
+    itemId: 'title',
+    property: 'behaviour:ride:progress',
+    keyframes: [keyframe({ frame: 0, value: 0 }), keyframe({ frame: 9, value: 100 })],
+  }
+  expect((await finish(ride)).summary).toContain('no follow-path behaviour ride. Those it has: none.')
+  expect((await finish(follow('ring'))).summary).toContain('“ring” is no path to follow.')
+  expect((await finish(follow('route'))).status).toBe('success')
+  expect((await finish(ride)).status).toBe('success')
+  const lanes = () => keys('title')?.properties.map(({ property }) => property)
+  expect(lanes()).toContain(ride.property)
+  await finish({ type: 'set_behaviours', itemId: 'title', behaviours: [] })
+  expect(lanes()).not.toContain(ride.property)
 })
 
 it('keeps the settings that a later operation leaves out', async () => {

@@ -5,7 +5,8 @@ import type { KeyframeSpatial } from '@quobrix/agent-core/operations/keyframes'
 import { spatialTangentsFor, type TangentRequest } from '@/animation/drivers/spatial-tangents'
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { pointOf } from '@/base/geometry'
-import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
+import { transitionBlockedRange } from '@/document/core/transition-rules'
+import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, VectorProperty } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
@@ -38,8 +39,11 @@ export function checkRequestedKey(
   request: RequestedKey,
 ): void {
   const { frame } = request
-  if (frame >= item.durationInFrames || !isOutsideTransitionRegion(item.id, frame)) {
-    refuseInvalid('Keyframes must stay inside the clip and outside transition regions.')
+  const { start, end } = frameSpanForKeys(item)
+  if (frame < start || frame >= end) {
+    refuseInvalid(
+      `Keyframes must stay inside the clip and outside transition regions. Here they take frames ${start} to ${end - 1}.`,
+    )
   }
   checkValue(values, request)
   const id = namedKeyId(keys, request)
@@ -47,6 +51,16 @@ export function checkRequestedKey(
     refuseInvalid('This keyframe no longer exists.')
   }
   if (keys.some((key) => key.frame === frame && key.id !== id)) refuseOccupied()
+}
+
+/** Between the transitions at the clip's edges. */
+function frameSpanForKeys(item: TimelineItem): { start: number; end: number } {
+  const { transitions } = TransitionsStore.getState()
+  const coveredAt = (frame: number) => transitionBlockedRange(frame, item.id, item, transitions)
+  return {
+    start: coveredAt(0)?.end ?? 0,
+    end: coveredAt(item.durationInFrames - 1)?.start ?? item.durationInFrames,
+  }
 }
 
 export function refuseOccupied(): never {

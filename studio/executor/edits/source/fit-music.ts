@@ -89,11 +89,17 @@ export async function fitMusic(
         edit = placeFittedMusic(request, media, { ...placing, url: await playableUrl(media) }, canvas)
       },
       commit() {
-        const result = runAgentEdit(callId, summary, () => {
+        const other = musicBetween(atFrame, atFrame + durationFrames)
+        const place = () => {
           const itemId = firstOf(applySourceEdit(edit).insertedIds)
           if (markers !== 'none') markMusic(itemId, frames, markers)
           return { itemId, assetId: media.id, volumeDb: level.volumeDb, ...frames }
-        })
+        }
+        const result = runAgentEdit(callId, summary, place, () =>
+          other
+            ? `${summary}. ${quoteOutside(other.label, MAX_LABEL)} plays there too: delete it if this takes its place (quobrix clip delete, ${other.id}).`
+            : undefined,
+        )
         unplacedId = undefined
         return result
       },
@@ -151,6 +157,13 @@ function placeFittedMusic(
   const edit = { ...plan, items: plan.items.map((item) => ({ ...item, ...fields }) as TimelineItem) }
   checkPlacementImpact(edit)
   return edit
+}
+
+function musicBetween(start: number, end: number): TimelineItem | undefined {
+  return ItemsStore.getState().items.find(
+    (item) =>
+      (item.soundRole === 'music' || item.soundRole === 'bed') && item.from < end && itemEnd(item) > start,
+  )
 }
 
 /** The markers ride on the clip, by which later edits know them for its beats. */

@@ -1,5 +1,6 @@
 import type { AudioPlacement, MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { measureMediaHit } from '@/audio/analysis/heard-sound'
 import { firstOf, lookUp } from '@/base/known-entries'
@@ -76,7 +77,7 @@ export async function placeAudio(
     })
     const edit = joinPlacements(sounds, tracks)
     checkPlacementImpact(edit)
-    const summary = `Place ${sounds.length} sounds`
+    const summary = `Place ${counted(sounds.length, 'sound')}`
     return {
       summary,
       details: [

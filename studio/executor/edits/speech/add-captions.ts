@@ -1,4 +1,5 @@
 import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { groupBy } from '@/base/group-by'
 import { firstOf, lookUp } from '@/base/known-entries'
@@ -71,7 +72,7 @@ export async function addCaptions(
         summary,
         () => commitCaptions(state, preparation),
         ({ updatedClipCount }) =>
-          `Added captions to ${updatedClipCount} clips using ${isGenerated ? 'generated and cached' : 'cached'} source-timed transcripts.`,
+          `Added captions to ${counted(updatedClipCount, 'clip')} using ${isGenerated ? 'generated and cached' : 'cached'} source-timed transcripts.`,
       ),
   }
 }

@@ -1,4 +1,5 @@
 import type { ToolArgs, ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { itemEnd } from '@/document/core/item-rules'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -15,7 +16,7 @@ import { type BlockPosition, checkBlockDestinations, resolveAssemblyBlock } from
 export async function duplicateClips({ callId, args }: ToolCall<'duplicate_clips'>): Promise<ToolPlan> {
   const request = args
   const { items, copiedTransitionIds, atFrame } = prepareDuplicate(request)
-  const summary = `Duplicate ${items.length} clips to frame ${atFrame}`
+  const summary = `Duplicate ${counted(items.length, 'clip')} to frame ${atFrame}`
   return {
     summary,
     details: [

@@ -1,4 +1,5 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
@@ -37,7 +38,7 @@ async function planLinkEdit(
 ): Promise<ToolPlan> {
   const { itemIds } = args
   const { targets, mutedIds, changed } = prepareLinkEdit(itemIds, linking)
-  const summary = `${linking ? 'Link' : 'Unlink'} ${targets.length} clips`
+  const summary = `${linking ? 'Link' : 'Unlink'} ${counted(targets.length, 'clip')}`
   return {
     summary,
     details: [

@@ -1,4 +1,5 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf, lookUp } from '@/base/known-entries'
 import { itemEnd } from '@/document/core/item-rules'
@@ -29,7 +30,7 @@ export async function reorderClips({ callId, args }: ToolCall<'reorder_clips'>):
     prepareReorder(itemIds)
   const taken = along.length > 0 ? `, with what lies over each (${along.length})` : ''
   const left = stayed.length > 0 ? `; what lies over several stays (${stayed.length})` : ''
-  const summary = `Reorder ${anchors.length} clips from frame ${runStart}${taken}${left}`
+  const summary = `Reorder ${counted(anchors.length, 'clip')} from frame ${runStart}${taken}${left}`
   return {
     summary,
     details: [

@@ -1,4 +1,5 @@
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -30,7 +31,7 @@ export async function reverseClips(
 ): Promise<ToolPlan> {
   const { targets, changed } = prepareReverse(itemIds, reversed)
   const direction = reversed ? 'backwards' : 'forwards'
-  const summary = `Play ${changed.length} clips ${direction}`
+  const summary = `Play ${counted(changed.length, 'clip')} ${direction}`
   if (changed.length === 0) {
     const already = `These clips already play ${direction}.`
     return { summary, details: [], noOp: { summary: already }, commit: () => ({ summary: already }) }

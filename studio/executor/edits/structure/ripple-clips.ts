@@ -1,5 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
+import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -35,7 +36,7 @@ export async function rippleDeleteClips({
     return found
   }
   const clips = named()
-  const summary = `Delete ${clips.length} clips and close the time that they took`
+  const summary = `Delete ${counted(clips.length, 'clip')} and close the gaps`
   return {
     summary,
     details: [

@@ -23,6 +23,8 @@ export default {
     step: 'Schritt: {{name}}',
     text: 'Gesendet wird: {{text}}',
     touched: 'Vorhandene Clips, die sich ändern: {{amount}}',
+    value: '{{layer}} – {{property}}: {{value}}',
+    valueAtFrame: '{{layer}} – {{property}}: {{value}} (Bild {{frame}})',
     wordsOut: 'Fällt weg: „{{words}}“',
     wordsStay: 'Bleibt: „{{words}}“',
   },

@@ -23,6 +23,8 @@ export default {
     step: 'Paso: {{name}}',
     text: 'Se envía: {{text}}',
     touched: 'Clips existentes afectados: {{amount}}',
+    value: '{{layer}} – {{property}}: {{value}}',
+    valueAtFrame: '{{layer}} – {{property}}: {{value}} (fotograma {{frame}})',
     wordsOut: 'Se quita: «{{words}}»',
     wordsStay: 'Se queda: «{{words}}»',
   },

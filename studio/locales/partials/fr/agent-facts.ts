@@ -23,6 +23,8 @@ export default {
     step: 'Étape : {{name}}',
     text: 'Texte envoyé : {{text}}',
     touched: 'Clips existants concernés : {{amount}}',
+    value: '{{layer}} – {{property}} : {{value}}',
+    valueAtFrame: '{{layer}} – {{property}} : {{value}} (image {{frame}})',
     wordsOut: 'Supprimé : « {{words}} »',
     wordsStay: 'Conservé : « {{words}} »',
   },

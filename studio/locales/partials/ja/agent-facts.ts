@@ -23,6 +23,8 @@ export default {
     step: 'ステップ：{{name}}',
     text: '送信内容：{{text}}',
     touched: '影響を受ける既存のクリップ：{{amount}}',
+    value: '{{layer}} – {{property}}：{{value}}',
+    valueAtFrame: '{{layer}} – {{property}}：{{value}}（フレーム{{frame}}）',
     wordsOut: '削除：「{{words}}」',
     wordsStay: '残す：「{{words}}」',
   },

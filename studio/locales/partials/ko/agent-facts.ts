@@ -23,6 +23,8 @@ export default {
     step: '단계: {{name}}',
     text: '전송할 내용: {{text}}',
     touched: '영향을 받는 기존 클립: {{amount}}',
+    value: '{{layer}} – {{property}}: {{value}}',
+    valueAtFrame: '{{layer}} – {{property}}: {{value}}(프레임 {{frame}})',
     wordsOut: '삭제: “{{words}}”',
     wordsStay: '유지: “{{words}}”',
   },

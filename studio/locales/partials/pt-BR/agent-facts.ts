@@ -23,6 +23,8 @@ export default {
     step: 'Passo: {{name}}',
     text: 'Será enviado: {{text}}',
     touched: 'Clipes existentes afetados: {{amount}}',
+    value: '{{layer}} – {{property}}: {{value}}',
+    valueAtFrame: '{{layer}} – {{property}}: {{value}} (quadro {{frame}})',
     wordsOut: 'Sai: “{{words}}”',
     wordsStay: 'Fica: “{{words}}”',
   },

@@ -23,6 +23,8 @@ export default {
     step: 'Adım: {{name}}',
     text: 'Gönderilecek: {{text}}',
     touched: 'Etkilenen mevcut klipler: {{amount}}',
+    value: '{{layer}} – {{property}}: {{value}}',
+    valueAtFrame: '{{layer}} – {{property}}: {{value}} (Kare {{frame}})',
     wordsOut: 'Çıkarılır: “{{words}}”',
     wordsStay: 'Kalır: “{{words}}”',
   },

@@ -23,6 +23,8 @@ export default {
     step: '步骤：{{name}}',
     text: '发送内容：{{text}}',
     touched: '受影响的现有片段：{{amount}}',
+    value: '{{layer}} – {{property}}：{{value}}',
+    valueAtFrame: '{{layer}} – {{property}}：{{value}}（第 {{frame}} 帧）',
     wordsOut: '删除：“{{words}}”',
     wordsStay: '保留：“{{words}}”',
   },

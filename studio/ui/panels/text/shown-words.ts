@@ -1,11 +1,10 @@
-import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { interfaceLanguage, translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { hanLanguage } from '@/document/core/han-language'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TextItem } from '@/document/records'
 import { routeToTextChange, shownTextChange, withTextChange } from '@/document/values/text-changes'
-import { restyleText } from '@/document/values/text-spans'
+import { nameOfWords, restyleText } from '@/document/values/text-spans'
 import { designedLineLooks, textStylePresets } from '@/document/values/text-style-presets'
 import { textStyleName } from '@/locales/catalogue-names'
 
@@ -13,8 +12,6 @@ interface ShownWords {
   shown: TextItem
   patchOf(update: Partial<TextItem>): Partial<TextItem>
 }
-
-const LONGEST_NAME = 60
 
 /** The words that the layer says at the playhead, and the patch that changes those. */
 export function useShownWords(item: TextItem): ShownWords {
@@ -49,16 +46,12 @@ function wordsWith(item: TextItem, change: ReturnType<typeof shownTextChange>): 
 
 /** A title is called by its words until a person has given it another name than that of its design. */
 function nameByWords({ text, label }: TextItem, patch: Partial<TextItem>): Partial<TextItem> {
-  const next = nameOf(patch.text ?? '')
+  const next = nameOfWords(patch.text ?? '')
   const isGiven =
-    label !== nameOf(text) &&
+    label !== nameOfWords(text) &&
     label !== translate('editor.addLayer.Text') &&
     !textStylePresets.some((design) => design.label === label || textStyleName(design) === label)
   return next === '' || isGiven ? patch : { ...patch, label: next }
-}
-
-function nameOf(words: string): string {
-  return cutText(words.replace(/\s+/g, ' '), LONGEST_NAME)
 }
 
 /** Many end their words with Enter, and mean no empty line. */
