@@ -240,12 +240,14 @@ describe('what goes wrong is told in a sentence and changes nothing', () => {
       'invalid_input',
       'notes.mp4: This file is damaged',
     ],
-    [['import', 'notes.txt', '--workspace', 'library'], 4, 'invalid_input', 'Unsupported media type'],
+    [['import', 'empty.mp4', '--workspace', 'library'], 4, 'invalid_input', 'File is empty'],
+    [['import', 'notes.txt', '--workspace', 'library'], 4, 'invalid_input', 'Unsupported file type: txt'],
     [['render', 'project.json', '--out', 'a.mp4'], 3, 'not_found', 'not found on disk'],
   ])('%j', async (words, exit, code, message) => {
     writeFileSync(join(folder, 'broken.json'), '{"id": ')
     writeFileSync(join(folder, 'strange.json'), '{"id": "strange", "name": 5}')
     for (const notes of ['notes.mp4', 'notes.txt']) writeFileSync(join(folder, notes), 'no film')
+    writeFileSync(join(folder, 'empty.mp4'), '')
     const before = contentsOf(folder)
     const answer = await engine(...words)
     expect(answer).toMatchObject({ exit, output: { ok: false, error: { code } } })

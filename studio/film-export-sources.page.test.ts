@@ -49,6 +49,7 @@ it('shows each frame once from films of other rates, starts, directions and size
   // Phones hold a picture longer in the dark, and some cameras begin late.
   const varying = frames.map((frame) => (frame + [0, 0.4, 0.7][frame % 3]!) / 30)
   const late = frames.map((frame) => (frame + 3) / 30)
+  const heard = await makeTestVideo({ ...SIZE, fps: 30, frames: count, format: 'mp4', sound: true })
   const onScreen = (times: readonly number[]) =>
     frames.map((frame) =>
       Math.max(
@@ -58,7 +59,7 @@ it('shows each frame once from films of other rates, starts, directions and size
     )
   const sources = [
     [await retimeFilm(film, { times: varying }), onScreen(varying)],
-    [await retimeFilm(film, { times: late }), onScreen(late)],
+    [await retimeFilm(heard, { times: late }), onScreen(late)],
     [await makeTestVideo({ width: 161, height: 91, fps: 30, frames: count, format: 'webm' }), frames],
     [
       await makeTestVideo({

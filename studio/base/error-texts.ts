@@ -1,7 +1,8 @@
 export const START_ERROR_TEXTS = {
   emptyFile: 'File is empty',
   oldFilm: '{{format}} films can’t be read. Save it as an MP4 and import that.',
-  unreadPhoto: '{{format}} photos can’t be read. Save it as a JPEG and import that.',
+  otherPicture: '{{format}} pictures can’t be read. Save it as a JPEG or PNG and import that.',
+  otherSound: '{{format}} sounds can’t be read. Save it as an MP3 or an uncompressed WAV and import that.',
   fileType: 'Unsupported file type: {{type}}. Supported types: {{types}}',
   fileTypes:
     'video ({{video}}), audio ({{audio}}), image ({{image}}), lottie ({{lottie}}), 3D model ({{model}}), environment ({{environment}})',

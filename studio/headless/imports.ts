@@ -64,11 +64,11 @@ export async function importMedia(
 
 function leftOut(metadata: MediaMetadata): string[] {
   const { codec, audioCodec = codec, audioCodecSupported, videoCodecSupported } = metadata
-  const note = (what: string, name: string) =>
-    `Its ${what} (${name}) can't be decoded here: films leave it out.`
+  const note = (what: string, name: string, readable: string) =>
+    `Its ${what} (${name}) can't be decoded here: films leave it out. Save it with ${readable} and import that.`
   return [
-    ...(videoCodecSupported === false ? [note('picture', codec)] : []),
-    ...(audioCodecSupported === false ? [note('sound', audioCodec)] : []),
+    ...(videoCodecSupported === false ? [note('picture', codec, 'H.264')] : []),
+    ...(audioCodecSupported === false ? [note('sound', audioCodec, 'AAC')] : []),
   ]
 }
 

@@ -1,5 +1,5 @@
 import { ALL_FORMATS, type AudioSample, Input, type Source } from 'mediabunny'
-import { audioTrackLead } from '@/media/frames/picture-delay'
+import { mediaStartOf } from '@/assets/media-start'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { soundSamples } from '@/media/workers/sound-samples'
 
@@ -30,7 +30,7 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
       return null
     }
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
-    const lead = await audioTrackLead(track)
+    const lead = await mediaStartOf(input)
     return {
       async *pieces(from = 0, to = Number.POSITIVE_INFINITY) {
         for await (const sample of soundSamples(track, from + lead, to + lead)) {

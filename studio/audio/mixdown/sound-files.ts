@@ -1,7 +1,7 @@
 import { ALL_FORMATS, type AudioSample, Input, type InputAudioTrack } from 'mediabunny'
+import { mediaStartOf } from '@/assets/media-start'
 import { mainThreadRequired } from '@/base/failures'
 import type { LruCache } from '@/base/lru-cache'
-import { audioTrackLead } from '@/media/frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { soundSamples } from '@/media/workers/sound-samples'
@@ -36,7 +36,7 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
     const sampleRate = await decodedRate(track)
     const blockLength = BLOCK_SECONDS * sampleRate
-    const lead = await audioTrackLead(track)
+    const lead = await mediaStartOf(input)
     /** The samples of the file at which the last pieces of the block before were laid, and where they end. */
     const seams = new Map<number, number[]>()
 

@@ -8,6 +8,7 @@ import {
   Output,
   WavOutputFormat,
 } from 'mediabunny'
+import { mediaStartOf } from '@/assets/media-start'
 import { newReason, TextError } from '@/base/text-error'
 import { sampleStartAt } from '@/text/speech/speech-audio'
 
@@ -18,12 +19,13 @@ export async function trimVoiceSample(file: Blob, start: number, end: number): P
   try {
     if (!Number.isFinite(start) || !Number.isFinite(end)) fail('errors.trimNotFinite')
     const track = (await input.getPrimaryAudioTrack()) ?? fail('errors.trimSilent')
+    const begin = await mediaStartOf(input)
     const conversion = await Conversion.init({
       input,
       output: new Output({ format: new WavOutputFormat(), target }),
       tracks: 'primary',
       video: { discard: true },
-      trim: await trimWithin(track, start, end),
+      trim: await trimWithin(track, begin + start, begin + end),
       showWarnings: false,
     })
     if (!conversion.isValid) fail('errors.trimFailed')

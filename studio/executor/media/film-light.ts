@@ -1,7 +1,7 @@
 import { ALL_FORMATS, Input, type VideoSample, VideoSampleSink } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import '@/base/reader-worker'
-import { pictureDelayOf } from '@/media/frames/picture-delay'
+import { mediaStartOf } from '@/assets/media-start'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import type { SourceRange } from '@/storage/records'
 
@@ -35,7 +35,7 @@ export async function readFilmLight(
   try {
     const track = await input.getPrimaryVideoTrack()
     if (!track || !(await track.canDecode())) return null
-    const delay = await pictureDelayOf(track)
+    const delay = await mediaStartOf(input)
     const seen: [time: number, luma: number, range: number, change: number][] = []
     let before: Uint8Array | undefined
     for await (const sample of new VideoSampleSink(track).samples(

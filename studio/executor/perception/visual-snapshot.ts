@@ -10,6 +10,7 @@ import { createFrameEvidenceRenderer, prepareEvidenceFonts } from '@/render/fram
 import { isAnimatedWebp } from '@/render/frame/picture-files'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById } from '@/storage/library/media-lookup'
+import { MOVING_PICTURES } from '@/storage/library/media-types'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { refuseInvalid, ToolCallError } from '../core/errors'
@@ -148,7 +149,7 @@ export async function checkRenderable(
 }
 
 async function isMovingPicture({ id, mimeType }: MediaMetadata): Promise<boolean> {
-  if (mimeType !== 'image/webp') return mimeType === 'image/gif'
+  if (mimeType !== 'image/webp') return MOVING_PICTURES.has(mimeType)
   // What can't be read is refused as missing.
   const file = await getMediaFileById(id).catch(() => null)
   return file !== null && isAnimatedWebp(file)

@@ -2,8 +2,8 @@ import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import '@/base/reader-worker'
+import { mediaStartOf } from '@/assets/media-start'
 import type { Size } from '@/base/geometry'
-import { pictureDelayOf } from '@/media/frames/picture-delay'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import { type GreyPicture, greyPictureOf } from './grey-picture'
 
@@ -53,7 +53,7 @@ export async function openTrackingFrames<Result>(
     const scale = Math.min(1, LONGEST_SIDE / Math.max(sourceWidth, sourceHeight))
     const width = Math.max(SHORTEST_SIDE, Math.round(sourceWidth * scale))
     const height = Math.max(SHORTEST_SIDE, Math.round(sourceHeight * scale))
-    const delay = await pictureDelayOf(track)
+    const delay = await mediaStartOf(input)
     const sink = new CanvasSink(track, { width, height, fit: 'fill', poolSize: 2 })
     async function* readFrames(from: number, to: number): AsyncGenerator<FilmFrame> {
       let last = -1

@@ -17,8 +17,14 @@ import { access, chmod, copyFile, lstat, mkdir, readdir, readFile, rm } from 'no
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { firstOf } from '@/base/known-entries'
+import { newReason } from '@/base/text-error'
 import type { Project } from '@/document/records'
-import { kindOfMimeType, MIME_TYPE_BY_EXTENSION } from '@/storage/library/media-types'
+import {
+  kindOfMimeType,
+  MIME_TYPE_BY_EXTENSION,
+  unknownType,
+  unreadFormat,
+} from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import {
   isMediaSourceName,
@@ -68,10 +74,10 @@ const MAX_FILE_NAME_LENGTH = 200
 
 /** They need a drawing program, an editor or further files beside them. */
 const STUDIO_ONLY_TYPES: ReadonlyMap<string, string> = new Map([
-  ['image/vnd.adobe.photoshop', 'import this file in the editor, or a PNG of it'],
-  ['application/pdf', 'import this file in the editor, or a PNG of its page'],
-  ['application/illustrator', 'import this file in the editor, or an SVG of it'],
-  ['model/gltf+json', 'import this file in the editor, or the model as a .glb'],
+  ['image/vnd.adobe.photoshop', 'Import this file in the editor, or a PNG of it.'],
+  ['application/pdf', 'Import this file in the editor, or a PNG of its page.'],
+  ['application/illustrator', 'Import this file in the editor, or an SVG of it.'],
+  ['model/gltf+json', 'Import this file in the editor, or the model as a .glb.'],
 ])
 
 export interface AtomicWrite {
@@ -275,15 +281,14 @@ async function checkSource(
     throw new HttpError(400, 'INVALID_MEDIA_SOURCE', 'Media source must be a regular non-symlink file')
   }
   if (size === 0 || size > maxBytes) {
-    throw new HttpError(413, 'MEDIA_SIZE_LIMIT', 'Media source exceeds size limits')
+    const message = size === 0 ? newReason('errors.emptyFile').message : 'Media source exceeds size limits'
+    throw new HttpError(413, 'MEDIA_SIZE_LIMIT', message)
   }
   const extension = splitFileName(basename(file)).extension.slice(1).toLowerCase()
   const mimeType = MIME_TYPE_BY_EXTENSION.get(extension)
-  const advice = mimeType && STUDIO_ONLY_TYPES.get(mimeType)
-  if (!mimeType || advice) {
-    const message = advice ? `Unsupported media type: ${advice}` : 'Unsupported media type'
-    throw new HttpError(415, 'UNSUPPORTED_MEDIA_TYPE', message)
-  }
+  const advice = mimeType ? STUDIO_ONLY_TYPES.get(mimeType) : unknownType(extension).message
+  const message = unreadFormat(extension)?.message ?? advice
+  if (!mimeType || message) throw new HttpError(415, 'UNSUPPORTED_MEDIA_TYPE', message!)
   if (mimeType === 'application/lottie+json' && size > MAX_LOTTIE_BYTES) {
     throw new HttpError(413, 'MEDIA_SIZE_LIMIT', 'Lottie source exceeds 50 MiB')
   }

@@ -10,6 +10,7 @@ const MEDIA_TYPES: ReadonlyMap<string, string> = new Map([
   ['.jpg', 'image/jpeg'],
   ['.jpeg', 'image/jpeg'],
   ['.gif', 'image/gif'],
+  ['.apng', 'image/apng'],
   ['.webp', 'image/webp'],
   ['.mp4', 'video/mp4'],
   ['.m4v', 'video/mp4'],

@@ -100,6 +100,13 @@ it('places media with their sound, one after the other, and stores no address of
   expect((await edit([], project)).timeline.items).toEqual(timeline.items)
 })
 
+it('places a range of seconds exactly, between two frames of the film too', async () => {
+  const { details, item, timeline } = await edit([{ op: 'addClip', mediaId: 'film', sourceRange: [0.5, 1] }])
+  const exact = { sourceStart: 13, sourceRemainder: -0.5, sourceEnd: 25, durationInFrames: 15 }
+  expect(item(details[0]!.id)).toMatchObject(exact)
+  expect(timeline.items.find(({ type }) => type === 'audio')).toMatchObject(exact)
+})
+
 it('gives a model that comes without a depth its own', async () => {
   const model = (id: string, source: object, height: number) => ({
     op: 'addItem',

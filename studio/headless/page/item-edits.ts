@@ -5,9 +5,11 @@ import { secondsToFrames } from '@/base/seconds-to-frames'
 import { allCompositions } from '@/document/compositions/compositions'
 import { hanLanguage } from '@/document/core/han-language'
 import { addItem as placeItem, updateItem } from '@/document/core/item-commands'
+import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
 import { titleBox } from '@/document/core/new-items'
+import { sourceWindowPatch } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { normalizeItem } from '@/document/load/normalize-timeline'
 import type { ItemType, ModelItem, TimelineItem } from '@/document/records'
@@ -58,29 +60,33 @@ function withOwnDepth(item: ModelItem): ModelItem {
 
 /** A medium of the workspace; a video brings its sound along as a clip of its own. */
 export function addClip(edit: EditOf<'addClip'>): object {
-  const { mediaId, from, durationInFrames, sourceRange, audio = true } = edit
+  const { mediaId, from, sourceRange, audio = true } = edit
   const media = getMediaMetadataById(mediaId)
   if (!media) refuseInvalid(`mediaId: the workspace has no media "${mediaId}".`)
   const mediaType = clipTypeOf(media)
   const { width, height } = openTimelineCanvas()
   const { fps: projectFps } = useTimelineStore.getState()
-  const sourceFps = media.fps || projectFps
-  const [sourceStart, sourceEnd] = sourceRange?.map((seconds) => secondsToFrames(seconds, sourceFps)) ?? []
-  const source = { media, mediaType, projectFps, sourceStart, sourceEnd }
+  const [start = 0, end] = sourceRange?.map((seconds) => seconds * (media.fps || projectFps)) ?? []
+  const window = sourceRange && sourceWindowPatch({ type: mediaType }, start, end)
+  // In the project's own frames, as whole ones of the source would make it longer or shorter.
+  const wanted = sourceRange && Math.max(1, secondsToFrames(sourceRange[1] - sourceRange[0], projectFps))
+  const { durationInFrames = wanted } = edit
+  const source = { media, mediaType, projectFps, ...window }
   const length = durationInFrames ?? clipSourceRange(source).durationInFrames
   const kind = mediaType === 'audio' ? 'audio' : 'video'
   const trackId = edit.trackId ?? provideFreeTrack(kind, from ?? 0, from === undefined ? 0 : length)
   // Without a frame, behind what lies on the track already.
-  const start = from ?? findFreeStart(0, length, trackId, ItemsStore.getState().items)
-  const clip = createMediaClipItem({
+  const firstFrame = from ?? findFreeStart(0, length, trackId, ItemsStore.getState().items)
+  const created = createMediaClipItem({
     ...source,
     mediaId,
     label: media.fileName,
-    placement: { trackId, from: start, durationInFrames },
+    placement: { trackId, from: firstFrame, durationInFrames },
     canvasWidth: width,
     canvasHeight: height,
     blobUrl: mediaBlobUrls.get(mediaId) ?? '',
   })
+  const clip = window ? patchItem(created, window) : created
   if (mediaType !== 'video' || !media.audioCodec) return place(clip)
   // Otherwise the next load would give the clip its sound back.
   if (!audio) return place({ ...clip, embeddedAudioMuted: true } as TimelineItem)

@@ -1,8 +1,8 @@
 import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
 import '@/base/reader-worker'
+import { mediaStartOf } from '@/assets/media-start'
 import { wholePercents } from '@/base/whole-percents'
-import { pictureDelayOf } from '@/media/frames/picture-delay'
 import { answerRequests } from '@/media/workers/answer-requests'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import type { SceneCut } from '../records'
@@ -45,7 +45,7 @@ answerRequests<SceneCutWork, SceneCutAnswer>('SceneCutWorker', async ({ film, st
     if (!(await track.canDecode())) {
       throw new Error('The primary video track cannot be decoded in this browser')
     }
-    const delay = await pictureDelayOf(track)
+    const delay = await mediaStartOf(input)
     const finder = createFinder[method]()
     const report = wholePercents((percent) => task.answer({ type: 'progress', percent }))
     const pictures = new CanvasSink(track, { width: WIDTH, poolSize: 1 })

@@ -1,8 +1,8 @@
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny'
 import { newReason, TextError } from '@/base/text-error'
 import '@/base/reader-worker'
+import { mediaStartOf } from '@/assets/media-start'
 import type { Rect, Size } from '@/base/geometry'
-import { pictureDelayOf } from '@/media/frames/picture-delay'
 
 /** Into the frame, so that rounding does not read the one before. */
 const FRAME_INSET = 0.01
@@ -30,7 +30,7 @@ export async function openClipFrames(file: Blob): Promise<ClipFrames> {
     const [width, height, delay] = await Promise.all([
       track.getDisplayWidth(),
       track.getDisplayHeight(),
-      pictureDelayOf(track),
+      mediaStartOf(input),
     ])
     return {
       size: { width, height },

@@ -8,12 +8,12 @@ import {
   Input,
   type InputAudioTrack,
 } from 'mediabunny'
+import { mediaStartOf } from '@/assets/media-start'
 import { createLogger } from '@/base/logger'
 import { newReason, TextError } from '@/base/text-error'
 import { visibleTracks } from '@/document/core/tracks'
 import type { StorageScope } from '@/storage/records'
 import { guardScopeWait } from '@/storage/workspace/storage-scope'
-import { audioTrackLead } from '../frames/picture-delay'
 import type { CanvasAudio, ExportComposition, LeftOutItem, MixdownResult } from '../records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { playedTimelines } from './played-timelines'
@@ -157,7 +157,7 @@ export async function prepareAudioCopy(job: {
   try {
     const track = await guardScopeWait(scope, input.getPrimaryAudioTrack())
     const codec = track && (await guardScopeWait(scope, track.getCodec()))
-    const lead = track ? await guardScopeWait(scope, audioTrackLead(track)) : 0
+    const lead = track ? await guardScopeWait(scope, mediaStartOf(input)) : 0
     const start = track && (await guardScopeWait(scope, track.getFirstTimestamp())) - lead
     const startsInTime = start === 0 || (hidesPriming && start !== null && start < 0)
     if (codec && supportedCodecs.includes(codec) && startsInTime) {

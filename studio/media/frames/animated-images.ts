@@ -37,6 +37,8 @@ export const gifFrameCache = {
     getFrames(mediaId, src, 'image/gif', onProgress),
   getWebpFrames: (mediaId: string, src: string, onProgress?: OnProgress): Promise<AnimatedImageFrames> =>
     getFrames(mediaId, src, 'image/webp', onProgress),
+  getPngFrames: (mediaId: string, src: string, onProgress?: OnProgress): Promise<AnimatedImageFrames> =>
+    getFrames(mediaId, src, 'image/apng', onProgress),
 
   /** The animation starts again after its last frame. */
   getFrameAtTime(

@@ -1,4 +1,5 @@
 import { EncodedPacketSink } from 'mediabunny'
+import { mediaStartOf } from '@/assets/media-start'
 import { registerKeyframeTimes } from '@/base/keyframe-times'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
@@ -77,11 +78,12 @@ function openSource(src: string): Promise<WorkerFrameSource> {
 
 async function readKeyframeTimes(src: string): Promise<number[]> {
   const { source } = await openSource(src)
+  const start = await mediaStartOf(source.input)
   const packets = new EncodedPacketSink(source.track)
   const times: number[] = []
   let packet = await packets.getFirstKeyPacket({ metadataOnly: true })
   while (packet) {
-    times.push(packet.timestamp)
+    times.push(packet.timestamp - start)
     packet = await packets.getNextKeyPacket(packet, { metadataOnly: true })
   }
   registerKeyframeTimes(src, times)

@@ -95,8 +95,8 @@ it('shows each frame as long as it lasts when the rate varies', async () => {
   expect(read).toEqual(expected)
 })
 
-it('holds the first frame until a film that begins late has begun', async () => {
-  const film = await makeTestVideo({ ...SIZE, fps: 10, frames: 4, format: 'mp4' })
+it('holds the first frame until a picture that begins after its sound has begun', async () => {
+  const film = await makeTestVideo({ ...SIZE, fps: 10, frames: 4, format: 'mp4', sound: true })
   const extractor = await open(await retimeFilm(film, { times: [0.5, 0.6, 0.7, 0.8] }))
   const read: (number | null)[] = []
   for (const seconds of [0, 0.3, 0.5, 0.65, 0.1]) read.push(await frameAt(extractor, seconds))
@@ -105,9 +105,13 @@ it('holds the first frame until a film that begins late has begun', async () => 
   expect(extractor.getLastFailureKind()).toBe('no-sample')
 })
 
-it('misses no frame of a film whose picture waits for the lead of its sound', async () => {
-  const film = await makeTestVideo({ ...SIZE, fps: 10, frames: 4, format: 'mp4' })
-  const extractor = await open(await retimeFilm(film, { times: [0.023, 0.123, 0.223, 0.323] }))
+it.each([
+  ['whose picture waits for the lead of its sound', 0.023, true],
+  ['that was cut from a stream', 3600, false],
+])('misses no frame of a film %s', async (_, start, sound) => {
+  const film = await makeTestVideo({ ...SIZE, fps: 10, frames: 4, format: 'mp4', sound })
+  const times = [0, 1, 2, 3].map((frame) => start + frame / 10)
+  const extractor = await open(await retimeFilm(film, { times }))
   const read: (number | null)[] = []
   for (const seconds of [0, 0.1, 0.2, 0.3, 0.1]) read.push(await frameAt(extractor, seconds))
   expect(read).toEqual([0, 1, 2, 3, 1])

@@ -38,6 +38,17 @@ it('refuses compositions that play themselves, or each other too often', () => {
   expect(accepts([composition('a', 'b'), composition('b', 'a')])).toBe(false)
 })
 
+it('leaves out pictures that lie in other files', () => {
+  const picture = (refId: string) => makeLottieLayer([], { ty: 2, refId })
+  const assets = [
+    { id: 'held', p: 'data:image/png;base64,', e: 1 },
+    { id: 'missing', u: 'images/', p: 'logo.png', e: 0 },
+  ]
+  const animation = makeLottie([picture('held'), picture('missing')], { assets })
+  expect(boundLottie(animation)).toBe(true)
+  expect(animation.layers).toMatchObject([{ ty: 2 }, { ty: 3 }])
+})
+
 it('keeps the copies of nested repeaters together within their limit', () => {
   const inner = { ty: 'gr', it: [makeLottieSquare(), RED, makeLottieRepeater(30)] }
   const [group, repeater] = boundShapesOf([inner, makeLottieRepeater(1e9)])

@@ -11,6 +11,7 @@ const MAX_COPIES = 1_000
 const MAX_STAR_POINTS = 1_000
 const MAX_DASHES = 50_000
 
+const PICTURE_LAYER = 2
 const NULL_LAYER = 3
 
 /** The player stops for good over slots anywhere else. */
@@ -23,7 +24,9 @@ const TAKES_SLOTS: ReadonlySet<unknown> = new Set(['fl', 'st', 'gf', 'gs', 'tr']
 export function boundLottie(animation: Fields): boolean {
   // Of compositions that share an id, either may be the one that plays.
   const layersById = new Map<unknown, Fields[]>()
-  for (const { id, layers } of recordsIn<Fields>(animation.assets)) {
+  const missingPictures = new Set<unknown>()
+  for (const { id, layers, p: file } of recordsIn<Fields>(animation.assets)) {
+    if (typeof file === 'string' && !file.startsWith('data:')) missingPictures.add(id)
     const known = layersById.get(id) ?? []
     layersById.set(id, known)
     for (const layer of recordsIn<Fields>(layers)) known.push(layer)
@@ -34,7 +37,11 @@ export function boundLottie(animation: Fields): boolean {
   narrowColors(colors)
   const slots = isRecord(animation.slots) ? animation.slots : {}
   for (const layers of [animation.layers, ...layersById.values()]) {
-    for (const layer of recordsIn<Fields>(layers)) boundLayer(layer, slots)
+    for (const layer of recordsIn<Fields>(layers)) {
+      // The player would show a sign in its place.
+      if (layer.ty === PICTURE_LAYER && missingPictures.has(layer.refId)) layer.ty = NULL_LAYER
+      boundLayer(layer, slots)
+    }
   }
   return true
 }

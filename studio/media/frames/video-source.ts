@@ -10,13 +10,13 @@ import {
 } from 'mediabunny'
 import type { Size } from '@/base/geometry'
 import '@/base/reader-worker'
+import { mediaStartOf } from '@/assets/media-start'
 import { reasonOf, TextError } from '@/base/text-error'
 import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { withExactBlue } from './exact-blue'
 import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
-import { pictureDelayOf } from './picture-delay'
 
 /** An open video file; times are seconds from where its picture begins, or nearly. */
 export interface VideoSource {
@@ -83,7 +83,7 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
     const [end, start, delay, width, height, colorSpace] = await Promise.all([
       input.computeDuration(),
       track.getFirstTimestamp(),
-      pictureDelayOf(track),
+      mediaStartOf(input),
       track.getDisplayWidth(),
       track.getDisplayHeight(),
       track.getColorSpace(),

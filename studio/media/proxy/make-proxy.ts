@@ -22,7 +22,10 @@ const CHUNK_BYTES = 4 * 1024 * 1024
 /** Scrubbing has to decode from one of them on. */
 const KEYFRAME_SECONDS = 0.5
 
-/** Writes the proxy's files. Its pictures stand at the times of the source; the sound stays there. */
+/**
+ * Writes the proxy's files. Its pictures stand at the times of the source, the first at 0 however late it begins there;
+ * the sound stays there.
+ */
 export async function makeProxy(
   scope: StorageScope,
   key: string,
@@ -69,15 +72,17 @@ async function writeVideo(
   const look = { hdr: film.hdr, colorSpace: 'srgb', keepLight: false } as const
   try {
     await output.start()
+    let isFirst = true
     for await (const sample of film.sink.samples()) {
       try {
         scope.assertCurrent()
-        const start = Math.max(0, sample.timestamp)
+        const start = isFirst ? 0 : sample.timestamp
         const end = sample.timestamp + sample.duration
         if (end <= start) continue
         if (film.canBeTransparent) context.clearRect(0, 0, size.width, size.height)
         drawSample(context, sample, rect, look)
         await pictures.add(start, end - start)
+        isFirst = false
         onProgress(Math.min(1, end / film.duration))
       } finally {
         sample.close()

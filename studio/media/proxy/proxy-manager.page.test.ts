@@ -97,7 +97,14 @@ it('makes one small copy for media of equal content and keeps it in the workspac
 })
 
 it('shows a turned film that begins late as its source does', async () => {
-  const film = await makeTestVideo({ width: 320, height: 160, fps: 10, frames: 6, format: 'mp4' })
+  const film = await makeTestVideo({
+    width: 320,
+    height: 160,
+    fps: 10,
+    frames: 6,
+    format: 'mp4',
+    sound: true,
+  })
   const times = [0.3, 0.4, 0.5, 0.6, 0.7, 0.8]
   const late = await retimeFilm(film, { times })
   const turned = await retimeFilm(film, { rotation: 90 })

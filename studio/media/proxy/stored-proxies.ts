@@ -21,7 +21,7 @@ const PROXY_META_FILE = 'meta.json'
 export const PROXY_CODECS: readonly VideoCodec[] = ['avc', 'vp9', 'vp8', 'av1']
 
 /** Proxies of another version are made anew. */
-const PROXY_VERSION = 4
+const PROXY_VERSION = 5
 
 interface ProxyMeta {
   status: 'ready'

@@ -1,5 +1,5 @@
 import { ALL_FORMATS, type AudioSample, Input } from 'mediabunny'
-import { audioTrackLead } from '../frames/picture-delay'
+import { mediaLengthOf, mediaStartOf } from '@/assets/media-start'
 import { isAc3Codec, registerAc3DecoderOnce } from '../workers/ac3-decoder'
 import { mediaSourceOfWorker } from '../workers/media-source'
 import { soundSamples } from '../workers/sound-samples'
@@ -16,14 +16,13 @@ export async function decodePeaks(
   const input = new Input({ source, formats: ALL_FORMATS })
   try {
     const track = await input.getPrimaryAudioTrack()
-    const duration = await input.computeDuration()
+    const [lead, duration] = await Promise.all([mediaStartOf(input), mediaLengthOf(input)])
     const channels = track ? await track.getNumberOfChannels() : 1
     const start = range?.start ?? 0
     const end = Math.min(duration, range?.end ?? duration)
     const peaks = new Float32Array(Math.ceil(end * sampleRate) * peakWidth(channels))
     if (track && end > start) {
       if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
-      const lead = await audioTrackLead(track)
       const planes = new PlaneReader(peakWidth(channels))
       for await (const sample of soundSamples(track, start + lead, end + lead)) {
         const time = sample.timestamp - lead

@@ -10,6 +10,7 @@ import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import { updateProject } from '@/storage/workspace/projects'
 import { listWorkspaceEntries, removeEntry, writeWorkspaceFile } from '@/storage/workspace/workspace-files'
+import { retimeFilm } from '../frames/retimed-film-fixture'
 import { makeTestGif, makeTestPicture, makeTestSound, makeTestVideo } from '../media-fixture'
 import { generateThumbnail, processMedia } from './media-processor'
 
@@ -47,6 +48,13 @@ it.each<[string, () => File | Promise<File>, number, Partial<MediaMetadata>, thu
     1,
     { width: 36, height: 64, fps: 30_000 / 1001, codec: 'vp9', audioCodec: 'opus' },
     [180, 320],
+  ],
+  [
+    'film of slides that was cut from a stream',
+    () => makeSlides([3600, 3601, 3602]),
+    3,
+    { fps: 60, keyframeTimestamps: [0, 1, 2] },
+    [320, 180],
   ],
   ['PNG', () => makeTestPicture(100, 50), 0, { width: 100, height: 50, codec: 'png' }, [320, 160]],
   [
@@ -215,6 +223,11 @@ it.each<[string, () => File | Promise<File>, string]>([
   })
   expect(await listWorkspaceEntries(workspace.root, ['media'])).toEqual(before)
 })
+
+async function makeSlides(times: readonly number[]): Promise<File> {
+  const slides = { ...VIDEO, fps: 1, frames: times.length, sound: false, format: 'mp4' } as const
+  return retimeFilm(await makeTestVideo(slides), { times })
+}
 
 async function halfOf(making: Promise<File>): Promise<File> {
   const file = await making

@@ -10,6 +10,7 @@ import {
   type VideoCodec,
   VideoSampleSource,
 } from 'mediabunny'
+import { mediaStartOf } from '@/assets/media-start'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { StorageScope } from '@/storage/records'
@@ -133,12 +134,14 @@ export async function createAudioPassthrough(input: Input, output: Output): Prom
   const source = new EncodedAudioPacketSource(codec)
   output.addAudioTrack(source)
   const decoderConfig = (await track.getDecoderConfig()) ?? undefined
+  const start = await mediaStartOf(input)
   const packets = new EncodedPacketSink(track).packets()
   let next = packets.next()
   const pumpUntil = async (seconds: number) => {
     for (let packet = await next; !packet.done; packet = await next) {
-      if (packet.value.timestamp > seconds) return
-      await source.add(packet.value, { decoderConfig })
+      const timestamp = packet.value.timestamp - start
+      if (timestamp > seconds) return
+      await source.add(packet.value.clone({ timestamp }), { decoderConfig })
       next = packets.next()
     }
   }

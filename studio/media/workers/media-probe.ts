@@ -10,6 +10,7 @@ import {
   type InputVideoTrack,
   type Source,
 } from 'mediabunny'
+import { mediaLengthOf, mediaStartOf } from '@/assets/media-start'
 import type { Size } from '@/base/geometry'
 import { firstOf, hasFour, lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
@@ -20,6 +21,8 @@ import { isAc3Codec } from './ac3-decoder'
 const KEYFRAME_INDEX_MS = 3_000
 const MAX_KEYFRAMES = 20_000
 const SLOWEST_FILM_FPS = 23
+/** Slower pictures don't move. */
+const SLOWEST_MOTION_FPS = 10
 const SCREEN_FPS = 60
 const FALLBACK_SIZE: Size = { width: 1920, height: 1080 }
 
@@ -30,7 +33,11 @@ const log = createLogger('MediaProbe')
 
 /** What the person is told. */
 export function readingProblem(error: unknown): Reason {
-  return error instanceof TextError ? reasonOf(error) : newReason('errors.wrongKind')
+  if (error instanceof TextError) return reasonOf(error)
+  const waveCodec = /^Unsupported WAVE codec \(format tag (\d+)\)/.exec((error as Error).message)?.[1]
+  return waveCodec
+    ? newReason('errors.otherSound', { format: `WAV ${waveCodec}` })
+    : newReason('errors.wrongKind')
 }
 
 export async function withMediaInput<T>(file: Blob | Source, read: (input: Input) => Promise<T>): Promise<T> {
@@ -51,12 +58,9 @@ export async function holdsSoundAlone(file: Blob | Source, mimeType: string): Pr
 
 export function probeVideo(file: Blob | Source, options: { keyframes: boolean }): Promise<ProbedMedia> {
   return withMediaInput(file, async (input) => {
-    const [duration, video, audio] = await Promise.all([
-      input.computeDuration(),
-      input.getPrimaryVideoTrack(),
-      input.getPrimaryAudioTrack(),
-    ])
+    const [video, audio] = await Promise.all([input.getPrimaryVideoTrack(), input.getPrimaryAudioTrack()])
     if (!video) throw new TextError(reasonOf('No video track found in file', 'errors.wrongKind'))
+    const duration = await mediaLengthOf(input)
     if (!(duration > 0)) throw new TextError(newReason('errors.cutOff'))
     const fps = countedRate(await video.computeFrameRateMetrics())
     const keyframeTimestamps = options.keyframes ? await readKeyframeTimes(video) : undefined
@@ -66,9 +70,9 @@ export function probeVideo(file: Blob | Source, options: { keyframes: boolean })
       width: (await video.getDisplayWidth()) || FALLBACK_SIZE.width,
       height: (await video.getDisplayHeight()) || FALLBACK_SIZE.height,
       fps: Number.isFinite(fps) ? fps : 0,
-      codec: (await video.getCodec()) ?? 'unknown',
+      codec: await codecNameOf(video),
       bitrate: 0,
-      ...(audio && { audioCodec: await soundCodecOf(audio) }),
+      ...(audio && { audioCodec: await codecNameOf(audio) }),
       ...(audio && { audioCodecSupported: await canDecodeSound(audio) }),
       videoCodecSupported: await canDecodePicture(video),
       sourceColor: (await video.hasHighDynamicRange())
@@ -84,12 +88,12 @@ export function probeSound(file: Blob | Source, size: number): Promise<ProbedMed
   return withMediaInput(file, async (input) => {
     const audio = await input.getPrimaryAudioTrack()
     if (!audio) throw new TextError(reasonOf('No audio track found in file', 'errors.wrongKind'))
-    const duration = await input.computeDuration()
+    const duration = await mediaLengthOf(input)
     const averageBitrate = await audio.getAverageBitrate()
     return {
       type: 'audio',
       duration,
-      codec: await soundCodecOf(audio),
+      codec: await codecNameOf(audio),
       bitrate: Math.round(averageBitrate ?? (duration > 0 ? (size * 8) / duration : 0)),
       audioCodecSupported: await canDecodeSound(audio),
     }
@@ -115,16 +119,20 @@ export function readSvgSize(text: string): Size | null {
   return { width: Math.round(boxWidth), height: Math.round(boxHeight) }
 }
 
-/** Recordings of a screen hold a picture for each change. Counted by the usual distance, most would fall between two frames. */
-function countedRate({ underlyingFrameRate, bestGuessFrameRate }: FrameRateMetrics): number {
-  const isIrregular = underlyingFrameRate === null && bestGuessFrameRate < SLOWEST_FILM_FPS
-  return isIrregular ? SCREEN_FPS : bestGuessFrameRate
+/**
+ * Recordings of a screen hold a picture for each change, and slides one for a long while. Counted by the usual distance,
+ * most moments would fall between two frames, and clips could begin and end at few.
+ */
+function countedRate(metrics: FrameRateMetrics): number {
+  const { underlyingFrameRate, bestGuessFrameRate, probedPacketCount } = metrics
+  const slowest = underlyingFrameRate === null ? SLOWEST_FILM_FPS : SLOWEST_MOTION_FPS
+  return probedPacketCount < 2 || bestGuessFrameRate < slowest ? SCREEN_FPS : bestGuessFrameRate
 }
 
 /** One that nothing here decodes has the name that its file gives it. */
-async function soundCodecOf(track: InputAudioTrack): Promise<string> {
+async function codecNameOf(track: InputAudioTrack | InputVideoTrack): Promise<string> {
   const codec = (await track.getCodec()) ?? (await track.getInternalCodecId())
-  return typeof codec === 'string' ? codec : 'unknown'
+  return typeof codec === 'string' ? codec.trim() : 'unknown'
 }
 
 async function canDecodeSound(track: InputAudioTrack): Promise<boolean> {
@@ -141,6 +149,7 @@ async function canDecodePicture(track: InputVideoTrack): Promise<boolean> {
 /** The times at which decoding can begin; as many as the time allows, without reading the pictures. */
 async function readKeyframeTimes(track: InputVideoTrack): Promise<number[] | undefined> {
   const deadline = performance.now() + KEYFRAME_INDEX_MS
+  const start = await mediaStartOf(track.input)
   const sink = new EncodedPacketSink(track)
   const options = { metadataOnly: true }
   const times: number[] = []
@@ -149,7 +158,7 @@ async function readKeyframeTimes(track: InputVideoTrack): Promise<number[] | und
       withTimeout(read, Math.max(0, deadline - performance.now()), 'Keyframe extraction')
     let packet = await inTime(sink.getFirstKeyPacket(options))
     while (packet) {
-      times.push(packet.timestamp)
+      times.push(packet.timestamp - start)
       if (times.length >= MAX_KEYFRAMES) {
         log.warn('Keyframe extraction reached packet budget; using partial index')
         break

@@ -2,6 +2,7 @@ import { CanvasSink } from 'mediabunny'
 import { context2D, downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import '@/base/reader-worker'
+import { mediaStartOf } from '@/assets/media-start'
 import { fitThumbnailSize } from '@/storage/library/thumbnail-size'
 import { withMediaInput } from './media-probe'
 
@@ -22,9 +23,10 @@ export function makeVideoThumbnail(
     const track = await input.getPrimaryVideoTrack()
     if (!track) throw new Error('No video track found')
     const size = fitThumbnailSize(await track.getDisplayWidth(), await track.getDisplayHeight(), maxSize)
-    const start = Math.max(0, await track.getFirstTimestamp())
+    const begin = await mediaStartOf(input)
+    const start = Math.max(begin, await track.getFirstTimestamp())
     const end = (await input.computeDuration()) - LAST_MOMENT_SECONDS
-    const seconds = Math.max(start, Math.min(atSeconds, end))
+    const seconds = Math.max(start, Math.min(begin + atSeconds, end))
     const canvas = (await track.hasHighDynamicRange())
       ? await (await import('./hdr-picture')).drawHdrPicture(track, seconds, size)
       : (await new CanvasSink(track, { ...size, fit: 'fill' }).getCanvas(seconds))?.canvas

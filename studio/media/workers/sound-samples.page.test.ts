@@ -8,11 +8,18 @@ import {
   Output,
   WebMOutputFormat,
 } from 'mediabunny'
-import { expect, it } from 'vitest'
-import { makeTestSound } from '../media-fixture'
+import { beforeAll, expect, it } from 'vitest'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { extractTranscriptionAudio } from '@/text/speech/speech-audio'
+import { retimeFilm } from '../frames/retimed-film-fixture'
+import { makeTestSound, makeTestVideo } from '../media-fixture'
 import { soundSamples } from './sound-samples'
 
 const BREAK_SECONDS = 0.5
+
+beforeAll(async () => {
+  await openTestWorkspace()
+})
 
 async function openSound(file: Blob) {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
@@ -42,9 +49,22 @@ it.each([
   { seconds: -0.02, start: 0.52, beeps: [1, 2] },
 ])('keeps sound in its place behind a break of $seconds s, read from $start s on', async (row) => {
   const { seconds: late, start, beeps } = row
+  expect(await beepsIn(await recordWithBreak(late), start)).toEqual(beeps)
+})
+
+it.each([
+  { range: undefined, beeps: [0.7, 1.7] },
+  { range: { start: 0.5, end: 2 }, beeps: [0.2, 1.2] },
+])('hands speech on in step with a film whose sound begins late: $range', async ({ range, beeps }) => {
+  const film = await makeTestVideo({ width: 64, height: 36, fps: 10, frames: 20, format: 'mp4', sound: true })
+  const { blob } = await extractTranscriptionAudio(await retimeFilm(film, { soundDelay: 0.7 }), 2, range)
+  expect(await beepsIn(blob)).toEqual(beeps)
+})
+
+async function beepsIn(sound: Blob, start = 0): Promise<number[]> {
   const heard: number[] = []
   let quietSince = Number.NEGATIVE_INFINITY
-  for await (const sample of soundSamples(await openSound(await recordWithBreak(late)), start)) {
+  for await (const sample of soundSamples(await openSound(sound), start)) {
     const plane = new Float32Array(sample.numberOfFrames)
     sample.copyTo(plane, { planeIndex: 0, format: 'f32-planar' })
     plane.forEach((value, at) => {
@@ -55,5 +75,5 @@ it.each([
     })
     sample.close()
   }
-  expect(heard).toEqual(beeps)
-})
+  return heard
+}

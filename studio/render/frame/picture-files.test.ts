@@ -23,6 +23,7 @@ it.each([
   ['a PNG of plain colours', png(2, '........IDAT'), 'still', true],
   ['a PNG with one transparent colour', png(2, '....tRNS....IDAT'), 'still', false],
   ['a PNG with alpha', png(6, '........IDAT'), 'still', false],
+  ['an animated PNG', png(6, '....acTL....IDAT'), 'animated-png', false],
   ['a PNG whose pixels begin later', png(2, '........iCCP'), 'still', false],
 ])('tells %s', (_, head, format, opaque) => {
   expect([pictureFormatOf(head), isOpaquePicture(head)]).toEqual([format, opaque])

@@ -10,7 +10,7 @@ import { imageKeyOf } from '@/media/frames/item-sources'
 import { forgetStillPlanes } from '@/media/frames/still-planes'
 import type { AnimatedImageFrames } from '@/media/records'
 import type { ItemPicture } from '../records'
-import { isOpaquePicture, PICTURE_HEAD_BYTES, pictureFormatOf } from './picture-files'
+import { type AnimationFormat, isOpaquePicture, PICTURE_HEAD_BYTES, pictureFormatOf } from './picture-files'
 
 /** Decoded, five photos of a good camera. */
 const MAX_BYTES = 512 * 1024 ** 2
@@ -119,7 +119,7 @@ export class PictureSources {
     const head = new Uint8Array((await file?.slice(0, PICTURE_HEAD_BYTES).arrayBuffer()) ?? [])
     const format = pictureFormatOf(head, file?.type)
     const bitmapFile = format === 'svg' ? null : file
-    const isAnimated = format === 'gif' || format === 'animated-webp'
+    const isAnimated = format !== 'svg' && format !== 'still'
     if (!this.isOnPage && isAnimated) throw mainThreadRequired('animated-image')
     if (!this.isOnPage && !bitmapFile) throw mainThreadRequired('imagebitmap')
 
@@ -129,7 +129,7 @@ export class PictureSources {
         ? await drawVectorPicture(src, this.frame)
         : await loadImageElement(src)
     const { width, height } = 'naturalWidth' in source ? imageElementSize(source) : source
-    const still = { source, width, height, isOpaque: isOpaquePicture(head) }
+    const still = { source, width, height, isOpaque: !isAnimated && isOpaquePicture(head) }
     if (!isAnimated) return { still }
     if (format === 'animated-webp') {
       log.debug('Preloading animated WebP frames', { webpCount: ++this.webpCount })
@@ -142,9 +142,13 @@ export class PictureSources {
 async function readAnimation(
   item: TimelineItem,
   src: string,
-  format: 'gif' | 'animated-webp',
+  format: AnimationFormat,
 ): Promise<AnimatedImageFrames | undefined> {
-  const read = format === 'gif' ? gifFrameCache.getGifFrames : gifFrameCache.getWebpFrames
+  const read = {
+    gif: gifFrameCache.getGifFrames,
+    'animated-webp': gifFrameCache.getWebpFrames,
+    'animated-png': gifFrameCache.getPngFrames,
+  }[format]
   try {
     const animation = await read(item.mediaId ?? item.id, src)
     if (format === 'animated-webp') {
@@ -154,7 +158,8 @@ async function readAnimation(
     }
     return animation
   } catch (error) {
-    const message = format === 'gif' ? 'Failed to load animated image frames' : 'Failed to load WebP frames'
+    const isWebp = format === 'animated-webp'
+    const message = isWebp ? 'Failed to load WebP frames' : 'Failed to load animated image frames'
     log.error(message, { itemId: item.id, error })
     return undefined
   }

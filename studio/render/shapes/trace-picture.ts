@@ -14,6 +14,7 @@ import type { CompositionItem, TimelineItem } from '@/document/records'
 import { normalizeCrop } from '@/document/values/crop'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
+import { MOVING_PICTURES } from '@/storage/library/media-types'
 import { discardUnplacedMedia } from '@/storage/library/unplaced-media'
 import { readVisionFile } from '@/storage/workspace/vision-files'
 import type { VisionReading } from '@/storage/workspace/vision-format'
@@ -224,7 +225,7 @@ function pictureOf({ itemId, mediaId }: TraceTarget): { mediaId: string; fileNam
   if (mimeType === 'image/svg+xml') {
     throw new TraceRefusal(newReason('errors.traceSvg'))
   }
-  if (!mimeType.startsWith('image/') || mimeType === 'image/gif') {
+  if (!mimeType.startsWith('image/') || MOVING_PICTURES.has(mimeType)) {
     throw new TraceRefusal(newReason('errors.traceStill'))
   }
   return { mediaId: id, fileName }

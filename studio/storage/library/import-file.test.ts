@@ -24,13 +24,14 @@ it('refuses files by size, type and name, in this order', () => {
       message: expect.stringContaining('Unsupported file type: txt. Supported types: video (mp4, m4v'),
     },
   })
-  for (const [name, way] of [
+  for (const [name, advice] of [
     ['old.avi', 'as an MP4'],
     ['00012.MTS', 'as an MP4'],
-    ['IMG_2042.HEIC', 'HEIC photos can’t be read. Save it as a JPEG'],
-  ]) {
-    expect(check(new File(['x'], name!))).toMatchObject({
-      reason: { message: expect.stringContaining(way!) },
+    ['IMG_0042.HEIC', 'as a JPEG'],
+    ['take.aiff', 'as an MP3'],
+  ] as const) {
+    expect(check(new File(['x'], name))).toMatchObject({
+      reason: { message: expect.stringContaining(advice) },
     })
   }
   expect(check(new File(['x'], `${'a'.repeat(252)}.mp4`))).toMatchObject({

@@ -13,29 +13,12 @@ import {
   type MediaKind,
   MIME_TYPE_ALIASES,
   MIME_TYPE_BY_EXTENSION,
-  SUPPORTED_TYPES,
+  unknownType,
+  unreadFormat,
 } from './media-types'
 import { readMediaFile } from './read-media-file'
 
 const MAX_NAME_LENGTH = 255
-
-/** Of cameras, broadcasts and older players, beside AVI. */
-const UNREAD_FILMS = new Set(['ts', 'mts', 'm2ts', 'mpg', 'mpeg', 'vob', 'wmv', 'flv'])
-
-/** Of phones and cameras. */
-const UNREAD_PHOTOS = new Set([
-  'heic',
-  'heif',
-  'hif',
-  'tif',
-  'tiff',
-  'dng',
-  'cr2',
-  'cr3',
-  'nef',
-  'arw',
-  'raf',
-])
 
 /** An animation announces itself before the first picture data, near the start. */
 const PNG_SEARCH_BYTES = 1_048_576
@@ -65,17 +48,9 @@ export function validateImportFile(
   if (file.size === 0) return { valid: false, reason: newReason('errors.emptyFile') }
   const { mimeType, kind } = fileTypeOf(file)
   const extension = splitFileName(file.name).extension.slice(1).toLowerCase()
-  if (mimeType === 'video/x-msvideo' || UNREAD_FILMS.has(extension)) {
-    const format = extension.toUpperCase() || 'AVI'
-    return { valid: false, reason: newReason('errors.oldFilm', { format }) }
-  }
-  if (UNREAD_PHOTOS.has(extension)) {
-    return { valid: false, reason: newReason('errors.unreadPhoto', { format: extension.toUpperCase() }) }
-  }
-  if (!kind) {
-    const type = file.type || lastOf(file.name.split('.'))
-    return { valid: false, reason: newReason('errors.fileType', { type, types: SUPPORTED_TYPES }) }
-  }
+  const unread = unreadFormat(mimeType === 'video/x-msvideo' ? 'avi' : extension)
+  if (unread) return { valid: false, reason: unread }
+  if (!kind) return { valid: false, reason: unknownType(file.type || lastOf(file.name.split('.'))) }
   if (file.name.length > MAX_NAME_LENGTH) {
     return { valid: false, reason: newReason('errors.longName') }
   }

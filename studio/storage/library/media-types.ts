@@ -1,4 +1,6 @@
+import type { Reason } from '@quobrix/desktop-bridge/reason'
 import { newReason } from '@/base/text-error'
+
 export type MediaKind = 'video' | 'audio' | 'image' | 'lottie' | 'model' | 'environment'
 
 /** What the studio imports, by the file's extension. */
@@ -60,8 +62,25 @@ const EXTENSIONS: Record<MediaKind, string> = {
   environment: 'hdr, exr',
 }
 
-/** For the refusal of any other. */
-export const SUPPORTED_TYPES = newReason('errors.fileTypes', EXTENSIONS)
+/** What cameras, phones, scanners and older programs write beside that. */
+const UNREAD_FORMATS = [
+  ['errors.oldFilm', 'avi ts mts m2ts mpg mpeg vob wmv flv 3gp 3g2 ogv mxf dv'],
+  ['errors.otherPicture', 'heic heif avif tif tiff bmp jxl jp2 tga dng cr2 cr3 nef arw raf hif'],
+  ['errors.otherSound', 'aif aiff caf wma amr ac3 eac3 mka mp2 m4b oga au w64'],
+] as const
+
+/** What to save a file with this extension as; null for any other. */
+export function unreadFormat(extension: string): Reason | null {
+  const unread = UNREAD_FORMATS.find(([, extensions]) => extensions.split(' ').includes(extension))
+  return unread ? newReason(unread[0], { format: extension.toUpperCase() }) : null
+}
+
+export function unknownType(type: string): Reason {
+  return newReason('errors.fileType', { type, types: newReason('errors.fileTypes', EXTENSIONS) })
+}
+
+/** A WebP may move as well, which only the file itself tells. */
+export const MOVING_PICTURES: ReadonlySet<string> = new Set(['image/gif', 'image/apng'])
 
 const SUPPORTED_MIME_TYPES = new Set([...MIME_TYPE_BY_EXTENSION.values(), 'audio/webm'])
 

@@ -10,6 +10,7 @@ import {
   Quality,
   StreamTarget,
 } from 'mediabunny'
+import { mediaLengthOf, mediaStartOf } from '@/assets/media-start'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { newReason, reasonOf, TextError } from '@/base/text-error'
@@ -79,10 +80,10 @@ export async function extractTranscriptionAudio(
   let output: SpeechOutput | null = null
   try {
     const window = boundWindow(
-      durationSeconds > 0 ? durationSeconds : await input.computeDuration(),
+      durationSeconds > 0 ? durationSeconds : await mediaLengthOf(input),
       sourceRange,
     )
-    const trim = await trimOf(input, window, sourceRange !== undefined)
+    const trim = await trimOf(input, window)
     scope.assertCurrent()
     output = await createOutput(scope, window.end - window.start)
     await convert(input, output.target, trim, scope)
@@ -111,18 +112,12 @@ function boundWindow(duration: number, range: SourceRange = { start: 0, end: dur
   return { start, end, truncated: end < wanted }
 }
 
-/** In seconds of the file, whose sound may begin later than 0. */
-async function trimOf(
-  input: Input,
-  { start, end, truncated }: SpeechWindow,
-  isRange: boolean,
-): Promise<{ start?: number; end?: number }> {
-  if (!isRange) return truncated ? { end } : {}
+/** In seconds of the file. Sound that begins later than its film has silence before it. */
+async function trimOf(input: Input, { start, end }: SpeechWindow): Promise<{ start: number; end: number }> {
   const track = await input.getPrimaryAudioTrack()
   if (!track) throw new TextError(NO_TRACK)
-  const timing = await timingOf(track)
-  const first = Math.max(0, timing.firstTimestamp)
-  return { start: Math.max(first, sampleStartAt(first + start, timing)), end: first + end }
+  const [begin, timing] = await Promise.all([mediaStartOf(input), timingOf(track)])
+  return { start: Math.max(begin, sampleStartAt(begin + start, timing)), end: begin + end }
 }
 
 /** When the sample under a time begins, early enough for it to be taken along. */
@@ -141,7 +136,7 @@ async function timingOf(track: InputAudioTrack): Promise<SoundTiming> {
 async function convert(
   input: Input,
   target: SpeechOutput['target'],
-  trim: { start?: number; end?: number },
+  trim: { start: number; end: number },
   scope: StorageScope,
 ): Promise<void> {
   const conversion = await Conversion.init({

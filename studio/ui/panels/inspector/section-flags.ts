@@ -1,6 +1,7 @@
 import { transcriptClipIdOf } from '@/document/core/item-rules'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { MOVING_PICTURES } from '@/storage/library/media-types'
 
 /** Which groups of sections a selection calls for. */
 export interface InspectorSectionFlags {
@@ -61,5 +62,5 @@ export function inspectorSectionFlags(items: readonly TimelineItem[]): Inspector
 
 function isAnimatedPicture({ type, mediaId }: TimelineItem): boolean {
   const mimeType = type === 'image' && getMediaMetadataById(mediaId)?.mimeType
-  return mimeType === 'image/gif' || mimeType === 'image/apng'
+  return MOVING_PICTURES.has(mimeType || '')
 }

@@ -2,6 +2,10 @@ import { useEffect, useRef, useState } from 'react'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import type { AnimatedImageFrames } from '@/media/records'
 
+export type AnimationFormat = keyof typeof READERS
+
+const READERS = { gif: 'getGifFrames', webp: 'getWebpFrames', png: 'getPngFrames' } as const
+
 interface Extraction {
   isLoading: boolean
   /** Percent. */
@@ -23,7 +27,7 @@ function useAnimatedImageFrames({
   blobUrl: string | null
   isVisible: boolean
   enabled?: boolean
-  format?: 'gif' | 'webp'
+  format?: AnimationFormat
 }) {
   const [known, setKnown] = useState<{ mediaId: string; animation: AnimatedImageFrames } | null>(null)
   const [extraction, setExtraction] = useState(IDLE)
@@ -44,9 +48,8 @@ function useAnimatedImageFrames({
     if (!isWanted || !isVisible || startedUrl.current === blobUrl) return
     startedUrl.current = blobUrl
     const isCurrent = () => startedUrl.current === blobUrl
-    const getFrames = format === 'webp' ? gifFrameCache.getWebpFrames : gifFrameCache.getGifFrames
     setExtraction({ isLoading: true, progress: 0, error: null })
-    getFrames(mediaId, blobUrl, (progress) => {
+    gifFrameCache[READERS[format]](mediaId, blobUrl, (progress) => {
       if (isCurrent()) setExtraction((last) => (last.isLoading ? { ...last, progress } : last))
     }).then(
       (frames) => {

@@ -5,12 +5,12 @@ import type { ImageItem } from '@/document/records'
 import { useClipVisibleWindow } from '@/editing/interaction/viewport'
 import { isAnimatedWebp } from '@/render/frame/picture-files'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
+import { MOVING_PICTURES } from '@/storage/library/media-types'
+import { useMediaUrl } from '@/ui/panels/source/use-media-url'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
-import { extractAnimatedImageFrames as useAnimatedImageFrames } from './animated-frames'
+import { type AnimationFormat, extractAnimatedImageFrames as useAnimatedImageFrames } from './animated-frames'
 import './media-visuals.css'
 import { registerWindowedCanvas, repaintCanvas } from './windowed-canvas'
-
-type AnimationFormat = 'gif' | 'webp'
 
 interface AnimatedTilesProps {
   item: ImageItem
@@ -23,16 +23,23 @@ const OVERSCAN_PX = 600
 const log = createLogger('AnimatedTiles')
 
 /** The moments of an animated picture along its clip; nothing for a picture that stands still. */
-export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
-  const { src, from, durationInFrames, speed = 1, sourceStart = 0, sourceFps = fps } = item
+export function AnimatedTiles(props: AnimatedTilesProps) {
+  const { mimeType = '' } = useMediaMetadataById(props.mediaId) ?? {}
+  const mayMove = mimeType === 'image/webp' || MOVING_PICTURES.has(mimeType)
+  return mayMove && <MovingTiles {...props} mimeType={mimeType} />
+}
+
+function MovingTiles({ item, mediaId, fps, mimeType }: AnimatedTilesProps & { mimeType: string }) {
+  const src = useMediaUrl(mediaId)
+  const { from, durationInFrames, speed = 1, sourceStart = 0, sourceFps = fps } = item
   const begin = sourceStart / sourceFps
   const canvas = useElement<HTMLCanvasElement>()
   const pixelsPerFrame = useContentPixelsPerSecond() / fps
   const { isVisible } = useClipVisibleWindow(from * pixelsPerFrame, durationInFrames * pixelsPerFrame)
-  const format = useAnimationFormat(src, useMediaMetadataById(mediaId)?.mimeType, isVisible)
+  const format = useAnimationFormat(src, mimeType, isVisible)
   const animation = useAnimatedImageFrames({
     mediaId,
-    blobUrl: src ?? null,
+    blobUrl: src,
     isVisible,
     enabled: format !== null,
     format: format ?? undefined,
@@ -60,8 +67,8 @@ export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
 
 /** Of a WebP only the file itself tells whether it is animated; it is asked once its clip comes into view. */
 function useAnimationFormat(
-  src: string | undefined,
-  mimeType: string | undefined,
+  src: string | null,
+  mimeType: string,
   isVisible: boolean,
 ): AnimationFormat | null {
   const [animatedSrc, setAnimatedSrc] = useState<string | null>(null)
@@ -78,5 +85,6 @@ function useAnimationFormat(
     return () => stop.abort()
   }, [src, isAsked])
   if (mimeType === 'image/gif') return 'gif'
+  if (mimeType === 'image/apng') return 'png'
   return src && animatedSrc === src ? 'webp' : null
 }

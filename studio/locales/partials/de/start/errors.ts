@@ -2,7 +2,10 @@ export default {
   errors: {
     emptyFile: 'Die Datei ist leer',
     oldFilm: '{{format}}-Videos lassen sich nicht lesen. Speichere es als MP4 und importiere das.',
-    unreadPhoto: '{{format}}-Fotos lassen sich nicht lesen. Speichere es als JPEG und importiere das.',
+    otherPicture:
+      '{{format}}-Bilder lassen sich nicht lesen. Speichere es als JPEG oder PNG und importiere das.',
+    otherSound:
+      '{{format}}-Audiodateien lassen sich nicht lesen. Speichere sie als MP3 oder unkomprimiertes WAV und importiere das.',
     fileType: 'Dateityp nicht unterstützt: {{type}}. Unterstützt werden: {{types}}',
     fileTypes:
       'Video ({{video}}), Audio ({{audio}}), Bild ({{image}}), Lottie ({{lottie}}), 3D-Modell ({{model}}), Umgebung ({{environment}})',

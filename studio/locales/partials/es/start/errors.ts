@@ -2,7 +2,8 @@ export default {
   errors: {
     emptyFile: 'El archivo está vacío',
     oldFilm: 'No se pueden leer vídeos {{format}}. Guárdalo como MP4 e impórtalo.',
-    unreadPhoto: 'No se pueden leer fotos {{format}}. Guárdala como JPEG e impórtala.',
+    otherPicture: 'No se pueden leer imágenes {{format}}. Guárdala como JPEG o PNG e impórtala.',
+    otherSound: 'No se puede leer audio {{format}}. Guárdalo como MP3 o WAV sin comprimir e impórtalo.',
     fileType: 'Tipo de archivo no admitido: {{type}}. Tipos admitidos: {{types}}',
     fileTypes:
       'vídeo ({{video}}), audio ({{audio}}), imagen ({{image}}), Lottie ({{lottie}}), modelo 3D ({{model}}), entorno ({{environment}})',

@@ -2,7 +2,10 @@ export default {
   errors: {
     emptyFile: 'Le fichier est vide',
     oldFilm: 'Les vidéos {{format}} sont illisibles ici. Enregistrez-la en MP4 et importez ce fichier.',
-    unreadPhoto: 'Les photos {{format}} sont illisibles ici. Enregistrez-la en JPEG et importez ce fichier.',
+    otherPicture:
+      'Les images {{format}} sont illisibles ici. Enregistrez-la en JPEG ou PNG et importez ce fichier.',
+    otherSound:
+      'Les fichiers audio {{format}} sont illisibles ici. Enregistrez-le en MP3 ou en WAV non compressé et importez ce fichier.',
     fileType: 'Type de fichier non pris en charge : {{type}}. Types pris en charge : {{types}}',
     fileTypes:
       'vidéo ({{video}}), audio ({{audio}}), image ({{image}}), Lottie ({{lottie}}), modèle 3D ({{model}}), environnement ({{environment}})',

@@ -2,7 +2,9 @@ export default {
   errors: {
     emptyFile: 'ファイルが空です',
     oldFilm: '{{format}}形式のビデオは読み込めません。MP4で保存してから読み込んでください。',
-    unreadPhoto: '{{format}}形式の写真は読み込めません。JPEGで保存してから読み込んでください。',
+    otherPicture: '{{format}}形式の画像は読み込めません。JPEGかPNGで保存してから読み込んでください。',
+    otherSound:
+      '{{format}}形式のオーディオは読み込めません。MP3か非圧縮のWAVで保存してから読み込んでください。',
     fileType: '対応していないファイル形式です：{{type}}。対応形式：{{types}}',
     fileTypes:
       'ビデオ（{{video}}）、オーディオ（{{audio}}）、画像（{{image}}）、Lottie（{{lottie}}）、3Dモデル（{{model}}）、環境（{{environment}}）',

@@ -2,7 +2,8 @@ export default {
   errors: {
     emptyFile: '파일이 비어 있습니다',
     oldFilm: '{{format}} 비디오는 읽을 수 없습니다. MP4로 저장한 다음 가져오세요.',
-    unreadPhoto: '{{format}} 사진은 읽을 수 없습니다. JPEG로 저장한 다음 가져오세요.',
+    otherPicture: '{{format}} 이미지는 읽을 수 없습니다. JPEG나 PNG로 저장한 다음 가져오세요.',
+    otherSound: '{{format}} 오디오는 읽을 수 없습니다. MP3나 압축하지 않은 WAV로 저장한 다음 가져오세요.',
     fileType: '지원되지 않는 파일 형식: {{type}}. 지원되는 형식: {{types}}',
     fileTypes:
       '비디오({{video}}), 오디오({{audio}}), 이미지({{image}}), Lottie({{lottie}}), 3D 모델({{model}}), 환경({{environment}})',

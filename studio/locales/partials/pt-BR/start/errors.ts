@@ -2,7 +2,9 @@ export default {
   errors: {
     emptyFile: 'O arquivo está vazio',
     oldFilm: 'Vídeos {{format}} não podem ser lidos. Salve como MP4 e importe esse arquivo.',
-    unreadPhoto: 'Fotos {{format}} não podem ser lidas. Salve como JPEG e importe esse arquivo.',
+    otherPicture: 'Imagens {{format}} não podem ser lidas. Salve como JPEG ou PNG e importe esse arquivo.',
+    otherSound:
+      'Áudios {{format}} não podem ser lidos. Salve como MP3 ou WAV sem compressão e importe esse arquivo.',
     fileType: 'Tipo de arquivo não suportado: {{type}}. Tipos suportados: {{types}}',
     fileTypes:
       'vídeo ({{video}}), áudio ({{audio}}), imagem ({{image}}), Lottie ({{lottie}}), modelo 3D ({{model}}), ambiente ({{environment}})',

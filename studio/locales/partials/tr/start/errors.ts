@@ -2,7 +2,9 @@ export default {
   errors: {
     emptyFile: 'Dosya boş',
     oldFilm: '{{format}} videoları okunamaz. MP4 olarak kaydedip onu içe aktarın.',
-    unreadPhoto: '{{format}} fotoğrafları okunamaz. JPEG olarak kaydedip onu içe aktarın.',
+    otherPicture: '{{format}} resimleri okunamaz. JPEG veya PNG olarak kaydedip onu içe aktarın.',
+    otherSound:
+      '{{format}} ses dosyaları okunamaz. MP3 veya sıkıştırılmamış WAV olarak kaydedip onu içe aktarın.',
     fileType: 'Desteklenmeyen dosya türü: {{type}}. Desteklenen türler: {{types}}',
     fileTypes:
       'video ({{video}}), ses ({{audio}}), resim ({{image}}), Lottie ({{lottie}}), 3B model ({{model}}), çevre ({{environment}})',

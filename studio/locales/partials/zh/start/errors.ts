@@ -2,7 +2,8 @@ export default {
   errors: {
     emptyFile: '文件为空',
     oldFilm: '无法读取 {{format}} 视频。请另存为 MP4 后再导入。',
-    unreadPhoto: '无法读取 {{format}} 照片。请另存为 JPEG 后再导入。',
+    otherPicture: '无法读取 {{format}} 图片。请另存为 JPEG 或 PNG 后再导入。',
+    otherSound: '无法读取 {{format}} 音频。请另存为 MP3 或未压缩的 WAV 后再导入。',
     fileType: '不支持的文件类型：{{type}}。支持的类型：{{types}}',
     fileTypes:
       '视频（{{video}}）、音频（{{audio}}）、图片（{{image}}）、Lottie（{{lottie}}）、3D 模型（{{model}}）、环境贴图（{{environment}}）',
