@@ -93,8 +93,11 @@ test('the window says in German which folder it cannot take', async () => {
 })
 
 /** Texts that say something else in the other language; a single letter is also what a key is called. */
+/** Keyboards of other languages have these printed on them as well. */
+const KEY_CAPS = ['Home', 'End']
+
 function englishOnly(texts: TextTree): ReadonlySet<string> {
-  const own = new Set(leavesOf(texts))
+  const own = new Set([...leavesOf(texts), ...KEY_CAPS])
   return new Set(leavesOf(english).filter((text) => text.length > 1 && !own.has(text)))
 }
 
