@@ -7,12 +7,12 @@ import {
   type Output,
   Quality,
 } from 'mediabunny'
-import type { Size } from '@/base/geometry'
 import { pictureTraits } from '@/document/core/picture-traits'
 import { clipSourceTiming } from '@/document/core/source-window'
 import { visibleTracks } from '@/document/core/tracks'
-import type { ItemTransform, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import { markerTriggersFor } from '@/document/values/marker-effects'
+import { isAtRest } from '@/document/values/resting-transform'
 import { hdrSourceColorOf } from '@/effects/hdr-signal'
 import type { ExportComposition, RenderSettings } from '../records'
 import { mediaSourceOfUrl } from '../workers/media-source'
@@ -20,10 +20,6 @@ import { canEncodeExportAudio } from './audio-encoders'
 import { createOutputFormat } from './containers'
 import { exportPorts } from './ports'
 
-/** Of a transform that changes nothing, beside the size of the canvas; all else is 0 then. */
-const AT_REST: Partial<ItemTransform> = { opacity: 1, layerScale: 1 }
-/** These tell where a layer turns and how it is edited. */
-const WITHOUT_LOOK = new Set(['anchorX', 'anchorY', 'anchorZ', 'aspectRatioLocked'])
 const FRAME_RATE_TOLERANCE = 0.01
 const COUNTED_PACKETS = 100
 
@@ -145,17 +141,9 @@ function isUntouched(clip: TimelineItem, composition: ExportComposition): boolea
     (sourceEnd ?? durationInFrames) === (sourceDuration ?? durationInFrames)
   return (
     isWhole &&
-    (!transform || fillsCanvas(transform, composition)) &&
+    (!transform || isAtRest(transform, composition)) &&
     pictureTraits(fields as TimelineItem).size === 0 &&
     !keyframes.some(({ itemId }) => itemId === clip.id) &&
     markerTriggersFor(markers, clip.id, 'zoom', clip.originId).length === 0
-  )
-}
-
-function fillsCanvas(transform: ItemTransform, { width, height }: Size): boolean {
-  const still: Partial<ItemTransform> = { ...AT_REST, width, height }
-  return Object.entries(transform).every(
-    ([field, value]) =>
-      WITHOUT_LOOK.has(field) || (value || 0) === (still[field as keyof ItemTransform] ?? 0),
   )
 }

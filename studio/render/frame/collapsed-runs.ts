@@ -14,7 +14,7 @@ export interface BlendRun {
 }
 
 /** A clip that only places what its layers draw, and when. */
-const ADDS_NOTHING: readonly PictureTrait[] = ['places', 'retimes']
+export const ADDS_NOTHING: readonly PictureTrait[] = ['places', 'retimes']
 
 /** How the layers of a collapsed compound clip blend with what lies below the clip; null when it draws as one picture. */
 export function collapsedBlendRuns(

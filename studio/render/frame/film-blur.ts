@@ -11,8 +11,7 @@ import {
   RED_OF_CR,
 } from '@/media/export/bt709-frame'
 import { emptyPlane, scalePlane } from '@/media/frames/plane-scaling'
-import { LIGHT_BEYOND, ZERO } from './film-mixing'
-import { CODE_OF_LIGHT } from './light-mixing'
+import { CODE_OF_LIGHT, LIGHT_OF_CODE } from './light-mixing'
 
 /** Pixels; narrower falloffs would show the steps in which light is gathered. */
 const SMALLEST_SIGMA = 2.5
@@ -22,6 +21,13 @@ const STEPS_A_SIGMA = 2
 const OWN_VARIANCE = 1 / 4
 /** Of a pixel's codes, which come in 1/256. */
 const CODE = 1 / 256
+/** Planes hold colours that lie beyond black and white, by less than this. */
+const BEYOND = 320
+const ZERO = BEYOND + 0.5
+/** By a level that counts from `ZERO`. */
+const LIGHT_BEYOND = Float32Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
+  return LIGHT_OF_CODE[Math.min(255, Math.max(0, at - BEYOND))]!
+})
 
 export function canBlurFilm({ sigma }: GaussianFalloff): boolean {
   return sigma >= SMALLEST_SIGMA

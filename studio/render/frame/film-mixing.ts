@@ -1,5 +1,5 @@
 import { clampUnit } from '@/base/clamp'
-import type { Rect } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import {
   BLUE_LUMA,
@@ -14,37 +14,31 @@ import {
   RED_LUMA,
   RED_OF_CR,
 } from '@/media/export/bt709-frame'
+import loopsCode from './film-mixing.wat'
 import { CODE_OF_LIGHT, LIGHT_OF_CODE, lightMixer } from './light-mixing'
 
-/** Planes hold colours that lie beyond black and white, by less than this. */
-const BEYOND = 320
-export const ZERO = BEYOND + 0.5
-/** By a level that counts from `ZERO`. */
-export const LIGHT_BEYOND = Float32Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
-  return LIGHT_OF_CODE[Math.min(255, Math.max(0, at - BEYOND))]!
-})
-/** The codes of such levels, as the second and the first byte of a pair. */
-const ABOVE = Uint16Array.from({ length: 256 + 2 * BEYOND }, (_, at) => {
-  return Math.min(255, Math.max(0, at - BEYOND))
-})
-const BELOW = ABOVE.map((code) => code << 8)
 /** Whole numbers of 1/4096 are added far faster than fractions. */
-const LEVEL_BITS = 12
-const LEVEL = wholeLevels(LEVELS, ZERO)
-const RED = wholeLevels(RED_OF_CR)
-const BLUE = wholeLevels(BLUE_OF_CB)
-const GREEN_CR = wholeLevels(GREEN_OF_CR)
-const GREEN_CB = wholeLevels(GREEN_OF_CB)
+const LEVEL_UNIT = 1 << 12
 /** Of the codes of a pixel, which come in 1/256. */
-const LUMA_BITS = 22
-const LUMA_START = 16.5 * 2 ** LUMA_BITS
+const LUMA_UNIT = 1 << 22
 const [RED_SHARE, GREEN_SHARE, BLUE_SHARE] = mapTuple([RED_LUMA, GREEN_LUMA, BLUE_LUMA], (share) =>
-  Math.round(((share * 219) / 255 / 256) * 2 ** LUMA_BITS),
+  Math.round(((share * 219) / 255 / 256) * LUMA_UNIT),
 )
-/** By pairs, of which there are far fewer than a picture has pixels. */
-const MIXED = new Uint16Array(1 << 16)
-const CB_UNIT = 224 / 510 / 256 / (1 - BLUE_LUMA) / 4
-const CR_UNIT = 224 / 510 / 256 / (1 - RED_LUMA) / 4
+/** For each pair of codes what they come to; there are far fewer than a picture has pixels. */
+const PAIRS = 1 << 16
+/** What the loops look up for each byte; half a level more, as they round down. */
+const TABLES = {
+  levels: LEVELS.map((level) => level + 0.5),
+  redOfCr: RED_OF_CR,
+  greenOfCr: GREEN_OF_CR,
+  greenOfCb: GREEN_OF_CB,
+  blueOfCb: BLUE_OF_CB,
+}
+const TABLE_BYTES = 256 * Int32Array.BYTES_PER_ELEMENT
+const TABLES_START = PAIRS * Uint16Array.BYTES_PER_ELEMENT
+const ROWS_START = TABLES_START + Object.keys(TABLES).length * TABLE_BYTES
+/** Bytes that the loops may read and write past a row, at most. */
+const VECTOR = 16
 
 /** Planes in BT.709 of a part of the frame; its sides and corners lie on even pixels. */
 export interface FilmPart {
@@ -100,50 +94,69 @@ function copyInside(
   }
 }
 
-/** By itself, as this takes most of a crossfade's time. */
-function mixInside(
-  { planes: below, width, height }: Bt709Picture,
-  { planes: above, box, opacity }: FilmPart,
-  inside: Rect,
-): void {
-  for (let pair = 0; pair < MIXED.length; pair++) MIXED[pair] = mixPair(pair, opacity)
-  const chromaSize = (width * height) / 4
-  const upperChromaSize = (box.width * box.height) / 4
+/** Those of `film-mixing.wat`; they take places in their memory. */
+interface Loops {
+  memory: WebAssembly.Memory
+  mixRows(below: number, above: number, stride: number, end: number): void
+}
+
+let loops: Loops | undefined
+
+function openLoops(): Loops {
+  const names = Object.keys(TABLES)
+  const { exports } = new WebAssembly.Instance(new WebAssembly.Module(loopsCode), {
+    tables: Object.fromEntries(names.map((name, at) => [name, TABLES_START + at * TABLE_BYTES])),
+    luma: { red: RED_SHARE, green: GREEN_SHARE, blue: BLUE_SHARE, start: 16.5 * LUMA_UNIT },
+    grey: { red: RED_LUMA, green: GREEN_LUMA, blue: BLUE_LUMA },
+    chroma: { cb: 224 / 510 / 256 / (1 - BLUE_LUMA) / 4, cr: 224 / 510 / 256 / (1 - RED_LUMA) / 4 },
+  })
+  const opened = exports as unknown as Loops
+  const words = Object.values(TABLES).flatMap((levels) => [...levels])
+  new Int32Array(opened.memory.buffer, TABLES_START).set(words.map((level) => Math.round(level * LEVEL_UNIT)))
+  return opened
+}
+
+function mixInside(frame: Bt709Picture, { planes, box, opacity }: FilmPart, inside: Rect): void {
+  loops ??= openLoops()
+  const { memory, mixRows } = loops
+  const mixed = new Uint16Array(memory.buffer, 0, PAIRS)
+  for (let pair = 0; pair < PAIRS; pair++) mixed[pair] = mixPair(pair, opacity)
+  const bytes = new Uint8Array(memory.buffer)
+  const { width } = inside
+  const stride = (width + 2 * VECTOR) & -VECTOR
+  const above = ROWS_START + 4 * stride
   for (let y = inside.y; y < inside.y + inside.height; y += 2) {
-    let start = (box.y + y) * width + box.x + inside.x
-    let upperStart = y * box.width + inside.x
-    let cb = width * height + ((box.y + y) / 2) * (width / 2) + (box.x + inside.x) / 2
-    let upperCb = box.width * box.height + (y / 2) * (box.width / 2) + inside.x / 2
-    const end = start + inside.width
-    for (; start < end; start += 2, upperStart += 2, cb++, upperCb++) {
-      const cr = cb + chromaSize
-      const upperCr = upperCb + upperChromaSize
-      const lowerRed = RED[below[cr]!]!
-      const lowerGreen = GREEN_CR[below[cr]!]! + GREEN_CB[below[cb]!]!
-      const lowerBlue = BLUE[below[cb]!]!
-      const upperRed = RED[above[upperCr]!]!
-      const upperGreen = GREEN_CR[above[upperCr]!]! + GREEN_CB[above[upperCb]!]!
-      const upperBlue = BLUE[above[upperCb]!]!
-      let reds = 0
-      let greens = 0
-      let blues = 0
-      for (let pixel = 0; pixel < 4; pixel++) {
-        const at = start + (pixel & 1) + (pixel >> 1) * width
-        const dark = LEVEL[below[at]!]!
-        const bright = LEVEL[above[upperStart + (pixel & 1) + (pixel >> 1) * box.width]!]!
-        const red = MIXED[pairOf(dark + lowerRed, bright + upperRed)]!
-        const green = MIXED[pairOf(dark + lowerGreen, bright + upperGreen)]!
-        const blue = MIXED[pairOf(dark + lowerBlue, bright + upperBlue)]!
-        below[at] = (RED_SHARE * red + GREEN_SHARE * green + BLUE_SHARE * blue + LUMA_START) >> LUMA_BITS
-        reds += red
-        greens += green
-        blues += blue
-      }
-      const greys = RED_LUMA * reds + GREEN_LUMA * greens + BLUE_LUMA * blues
-      below[cb] = 128.5 + (blues - greys) * CB_UNIT
-      below[cr] = 128.5 + (reds - greys) * CR_UNIT
+    const rows = rowsOf(frame.planes, frame, box.x + inside.x, box.y + y, width)
+    const upperRows = rowsOf(planes, box, inside.x, y, width)
+    for (let row = 0; row < rows.length; row++) {
+      bytes.set(rows[row]!, ROWS_START + row * stride)
+      bytes.set(upperRows[row]!, above + row * stride)
+    }
+    mixRows(ROWS_START, above, stride, ROWS_START + width)
+    for (const [at, row] of rows.entries()) {
+      const start = ROWS_START + at * stride
+      row.set(bytes.subarray(start, start + row.length))
     }
   }
+}
+
+/** Parts of two rows of luma, and of those of their chroma. */
+function rowsOf(
+  planes: Uint8Array,
+  { width, height }: Size,
+  x: number,
+  y: number,
+  length: number,
+): Uint8Array[] {
+  const luma = y * width + x
+  const cb = width * height + (y * width) / 4 + x / 2
+  const cr = cb + (width * height) / 4
+  return [
+    planes.subarray(luma, luma + length),
+    planes.subarray(luma + width, luma + width + length),
+    planes.subarray(cb, cb + length / 2),
+    planes.subarray(cr, cr + length / 2),
+  ]
 }
 
 /** Pairs of columns and rows that are covered as a whole. */
@@ -156,19 +169,10 @@ function insideOf(columns: Float64Array, rows: Float64Array): Rect {
   return { x: left!, y: top!, width: right! - left!, height: bottom! - top! }
 }
 
-/** The codes of two levels in one number. */
-function pairOf(below: number, above: number): number {
-  return BELOW[below >> LEVEL_BITS]! | ABOVE[above >> LEVEL_BITS]!
-}
-
 /** In 1/256 of a code. */
 function mixPair(pair: number, share: number): number {
   const dark = LIGHT_OF_CODE[pair >> 8]!
   return CODE_OF_LIGHT[(dark + (LIGHT_OF_CODE[pair & 255]! - dark) * share) | 0]!
-}
-
-function wholeLevels(levels: Float64Array, start = 0): Int32Array {
-  return Int32Array.from(levels, (level) => Math.round((level + start) * 2 ** LEVEL_BITS))
 }
 
 /** How much of each row or column of a box the film covers. */

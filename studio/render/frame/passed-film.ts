@@ -27,6 +27,7 @@ import { type PixelReader, pixelReaderOf } from './layer-pixels'
 import { lightMixer, softLightMixer } from './light-mixing'
 import { fillsFrame, isMixable } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
+import { openClips, type StackedStep } from './opened-clips'
 
 /** Of a pixel, by which a picture may miss the edge of the frame: whole numbers seldom have its exact shape. */
 const SLACK = 0.5
@@ -40,6 +41,7 @@ const LENT: readonly PictureTrait[] = ['places', 'crops', 'filters', 'retimes']
 /** A film or photo that fills the frame, one of two that fade over, or one above them. */
 interface Fill {
   request: LayerRenderRequest
+  stack: LayerStack
   /** Of its picture, about the middle of the frame. */
   scale?: number
   /** How much of it lies over the one before. */
@@ -61,7 +63,7 @@ interface LentFilm extends Omit<FilmPart, 'planes'> {
 interface FilmFrame {
   /** Films that fill it: one, or two that fade over; none where the background does. */
   fills: readonly Fill[]
-  above: readonly { step: FrameStep; pixels: PixelReader }[]
+  above: readonly (StackedStep & { pixels: PixelReader })[]
 }
 
 /**
@@ -74,12 +76,12 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
   const planned = await planFrame(frame)
   if (!planned) return false
   const { fills, above } = planned
-  const lendInset = ({ step }: FilmFrame['above'][number]) => {
+  const lendInset = ({ step, stack }: StackedStep) => {
     const inset = insetOf(step, stack)
-    return inset && lendFilm(inset, stack)
+    return inset && lendFilm(inset)
   }
   const [covers, insets] = await Promise.all([
-    Promise.all(fills.map((fill) => lendFilm(fill, stack))),
+    Promise.all(fills.map(lendFilm)),
     Promise.all(above.map(lendInset)),
   ])
   const [first, fading] = covers
@@ -108,20 +110,19 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
 
 /** Null for a frame that holds anything else. */
 async function planFrame({ stack, steps, background }: FrameToCompose): Promise<FilmFrame | null> {
-  const [lowest, ...others] = steps
-  const fills = lowest ? await fillsOf(lowest, stack) : []
+  const layers = await openClips(steps, stack)
+  const fills = layers[0] ? await fillsOf(layers[0]) : []
   const isFilled = fills.length > 0
-  const above = isFilled ? others : steps
   const canMix = stack.rctx.canvasSettings.colorBlending === 'linear' && hasEvenSides(sizeOf(stack))
   if (fills.length > 1 && !canMix) return null
   if (!isFilled && background?.[3] !== 1) return null
-  const layers: FilmFrame['above'][number][] = []
-  for (const step of above) {
-    const pixels = canMix && (await pixelReaderOf(step, stack))
+  const above: FilmFrame['above'][number][] = []
+  for (const layer of isFilled ? layers.slice(1) : layers) {
+    const pixels = canMix && (await pixelReaderOf(layer.step, layer.stack))
     if (!pixels) return null
-    layers.push({ step, pixels })
+    above.push({ ...layer, pixels })
   }
-  return { fills, above: layers }
+  return { fills, above }
 }
 
 function sizeOf({ rctx }: LayerStack): Size {
@@ -134,12 +135,12 @@ function hasEvenSides({ width, height }: Size): boolean {
 }
 
 /** None for a frame that films don't fill. */
-async function fillsOf(step: FrameStep, stack: LayerStack): Promise<Fill[]> {
+async function fillsOf({ step, stack }: StackedStep): Promise<Fill[]> {
   const { trackOrder } = step
   if (step.type === 'item') {
     const isWhole = step.blendMode === 'normal' && !step.collapsedLayers
     if (!isWhole || !(await isFullyOccludingItem(step.item, trackOrder, stack))) return []
-    return [{ request: resolveLayerRenderRequest(step.item, trackOrder, stack), opacity: 1 }]
+    return [{ request: resolveLayerRenderRequest(step.item, trackOrder, stack), stack, opacity: 1 }]
   }
   if (step.type !== 'transition' || !(await fillsFrame(step, stack))) return []
   const { transition: entry } = step
@@ -147,8 +148,8 @@ async function fillsOf(step: FrameStep, stack: LayerStack): Promise<Fill[]> {
   const { kept, outgoing, incoming } = CROSSFADES[transition.presentation]!(clampUnit(progress))
   const requestOf = (clip: TimelineItem) => resolveTransitionSide(clip, entry, trackOrder, stack)
   return [
-    { request: requestOf(rightClip), scale: incoming, opacity: 1 },
-    { request: requestOf(leftClip), scale: outgoing, opacity: kept },
+    { request: requestOf(rightClip), stack, scale: incoming, opacity: 1 },
+    { request: requestOf(leftClip), stack, scale: outgoing, opacity: kept },
   ]
 }
 
@@ -156,14 +157,11 @@ function insetOf(step: FrameStep, stack: LayerStack): Fill | null {
   if (!isMixable(step, stack)) return null
   if (step.item.type !== 'video' && step.item.type !== 'image') return null
   const request = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
-  return { request, opacity: request.transform.opacity, isInset: true }
+  return { request, stack, opacity: request.transform.opacity, isInset: true }
 }
 
 /** Of a layer whose picture is only moved, scaled, cropped, graded and blurred. */
-async function lendFilm(
-  { request, scale = 1, opacity, isInset }: Fill,
-  stack: LayerStack,
-): Promise<LentFilm | null> {
+async function lendFilm({ request, stack, scale = 1, opacity, isInset }: Fill): Promise<LentFilm | null> {
   const { transform, renderFrame, renderSpan } = request
   const { rctx } = stack
   const { width, height } = rctx.canvasSettings

@@ -194,9 +194,11 @@ it('hands over the picture of a film with the layers above it', async () => {
   const file = await makeTestVideo({ ...FRAME, fps: 30, frames: 12, format: 'mp4' })
   const source = { src: URL.createObjectURL(file), sourceStart: 3, sourceFps: 30, sourceDuration: 12 }
   const film = (fields = {}) => makeSolid('film', '', { type: 'video', ...source, ...fields })
+  const dot = makeSolid('dot', '#ff8000', small)
+  const compositionById = new Map([['inner', makeNested('inner', [film(), dot])]])
   const handedOver = async (...items: TimelineItem[]) => {
     const taken: VideoFrame[] = []
-    await open(makeComposition(items, { backgroundColor: '#000000' }), true)
+    await open(makeComposition(items, { backgroundColor: '#000000', compositionById }), true)
     await renderer.renderFrame(
       4,
       makeTaker((picture) => taken.push(picture)),
@@ -213,7 +215,6 @@ it('hands over the picture of a film with the layers above it', async () => {
   expect(whole!.codedWidth).toBeGreaterThanOrEqual(960) // for the encoder to scale
   whole!.close()
 
-  const dot = makeSolid('dot', '#ff8000', small)
   const zoomed = { transform: { width: 480, height: 270, x: -30, y: 20 } }
   for (const items of [
     [film(), dot],
@@ -222,6 +223,7 @@ it('hands over the picture of a film with the layers above it', async () => {
     [film({ ...largeFilm, ...zoomed }), dot],
     [film({ transform: { x: 40, opacity: 0.99 } }), dot],
     [film({ crop: { left: 0.1 } })],
+    [makeCompoundClip('clip', 'inner')],
   ]) {
     renderer.dispose()
     const picture = await handedOver(...items)

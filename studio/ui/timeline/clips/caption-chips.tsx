@@ -12,7 +12,7 @@ import { CaptionWords } from './caption-words'
 /** Below it the words of a line would be cut off. */
 const NARROWEST_WORD_PX = 36
 /** What is left of a narrower line is nothing to see. */
-const NARROWEST_LINE_PX = 3
+const NARROWEST_LINE_PX = 5
 
 /** The lines of a caption clip in or near the view, each over the time that it shows; word by word where there is room. */
 export function CaptionChips({ item, fps }: { item: CaptionItem; fps: number }) {

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { seededRandom } from '@/base/seeded-random'
+import { type Bt709Picture, colorOf, drawOnBt709 } from '@/media/export/bt709-frame'
+import { mixFilms } from './film-mixing'
+import { lightMixer } from './light-mixing'
+
+/** Colours of each kind, those included that lie beyond white. */
+function makePicture(width: number, height: number, seed: number): Bt709Picture {
+  const random = seededRandom(seed)
+  const planes = Uint8Array.from({ length: width * height * 1.5 }, () => 16 + random() * 224)
+  return { planes, width, height }
+}
+
+it.each([2, 14, 16, 22])(
+  'mixes a film %i pixels wide as pixels are mixed, and nothing beside it',
+  (width) => {
+    const box = { x: 4, y: 2, width, height: 6 }
+    const frame = makePicture(30, 12, 1)
+    const film = makePicture(width, 6, 2)
+    const expected = { ...frame, planes: frame.planes.slice() }
+    const words = Uint32Array.from({ length: width * 6 }, (_, at) => {
+      const cb = width * 6 + Math.floor(at / width / 2) * (width / 2) + Math.floor((at % width) / 2)
+      return colorOf(film.planes[at]!, film.planes[cb]!, film.planes[cb + (width * 6) / 4]!)
+    })
+    drawOnBt709(expected, box, words, 0.4, lightMixer(0.4))
+    mixFilms(frame, { planes: film.planes, box, place: box, opacity: 0.4 })
+    const errors = frame.planes.map((value, at) => Math.abs(value - expected.planes[at]!))
+    expect(Math.max(...errors)).toBeLessThanOrEqual(1)
+  },
+)
