@@ -52,6 +52,8 @@ export interface ExportComposition extends Size {
   /** The frames that have passed before the timeline's own start, for what moves with the seconds of the film. */
   startFrame?: number
   backgroundColor?: string
+  /** Lies behind a see-through canvas in a film that can't stay so. */
+  matteColor?: string
   colorSpace?: 'srgb' | 'display-p3'
   colorBlending?: 'linear' | 'srgb'
   motionBlur?: MotionBlurSettings

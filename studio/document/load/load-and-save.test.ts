@@ -150,6 +150,12 @@ describe('a saved project', () => {
     expect(useTimelineStore.getState().isDirty).toBe(false)
   })
 
+  it.each(['transparent', '#30609080'])('keeps its canvas of %s', async (backgroundColor) => {
+    const { metadata } = projectRecord()
+    await loadProjectIntoStores(projectRecord(timeline, { metadata: { ...metadata, backgroundColor } }))
+    expect(CurrentProjectStore.getState().currentProject?.metadata.backgroundColor).toBe(backgroundColor)
+  })
+
   it('of a newer version is neither opened nor overwritten', async () => {
     await open(projectRecord(timeline))
     const newer = projectRecord({ future: true }, { schemaVersion: 64 })

@@ -2,14 +2,16 @@ import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { AssetOrganization, AssetPlacement, ProjectMetadata } from '../records'
 import { normalizeScene3dSettings } from '../records/scene-3d'
 import { normalizeMotionBlur } from '../values/canvas-rules'
-import { choiceOf, listOf, readColor, readText, recordOf } from '../values/field-readers'
+import { choiceOf, eitherOf, listOf, readColor, readText, recordOf } from '../values/field-readers'
 import { canvasOf } from './stored-timelines'
+
+const readCanvasColor = eitherOf(readColor, choiceOf('transparent'))
 
 /** A project from before there was a choice goes on blending and scaling as it did. */
 export function normalizeProjectMetadata(stored: unknown, isOlder: boolean): ProjectMetadata {
   const fields = isRecord(stored) ? stored : {}
   const { width, height, fps } = canvasOf(fields)
-  const backgroundColor = readColor(fields.backgroundColor)
+  const backgroundColor = readCanvasColor(fields.backgroundColor)
   const motionBlur = normalizeMotionBlur(fields.motionBlur)
   const colorSpace = choiceOf('srgb', 'display-p3')(fields.colorSpace)
   const scene3d = normalizeScene3dSettings(fields.scene3d)

@@ -136,7 +136,7 @@ it.each(['transparent', '#00000000'])(
     await runHandCommand('render', request)
     await runHandCommand('render', { ...request, colorSpace: 'rec709' })
     const { jobs } = RenderQueueStore.getState()
-    expect(jobs.map(({ snapshot }) => snapshot!.backgroundColor)).toEqual([backgroundColor, '#ff0000'])
+    expect(jobs.map(({ snapshot }) => snapshot!.matteColor)).toEqual([undefined, '#ff0000'])
   },
 )
 

@@ -1,6 +1,6 @@
 import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSampleSource } from 'mediabunny'
 import { context2D } from '@/base/canvas-pool'
-import { formatHexColor, isSeeThrough, parseHexColor } from '@/base/color'
+import { isSeeThrough } from '@/base/color'
 import { createLogger } from '@/base/logger'
 import { newReason, TextError } from '@/base/text-error'
 import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
@@ -22,6 +22,7 @@ import { ExportRenderLoop } from './render-loop'
 import { holdsLightAboveWhite, isTenBit } from './render-settings'
 
 const KEYFRAME_SECONDS = 2
+const BLACK = '#000000'
 /** Of pictures that wait for the encoder in plain memory, so that those which are quickly drawn make up for the others. */
 const MAX_QUEUED_BYTES = 32 * 1024 ** 2
 
@@ -72,7 +73,7 @@ export async function openFilmPicture(request: PictureRequest): Promise<FilmPict
   if (!isInMemory) await checking
   const encodesCanvas =
     hasFilmColors && (isTransparent || (!isInMemory && (await encodesCanvasInBt709(canvas, encoding))))
-  const film = isTransparent ? composition : onBlack(composition)
+  const film = isTransparent ? composition : { matteColor: BLACK, ...composition }
   const renderer = await exportPorts.createCompositionRenderer(film, canvas, context, { strictMedia })
   // While the sound is set up; what fails is told when the first frame is drawn.
   const opening = Promise.all([
@@ -151,14 +152,6 @@ function encodingOf(
     alpha: isTransparent ? 'keep' : 'discard',
     ...(deterministic && { hardwareAcceleration: 'prefer-software' }),
   })
-}
-
-/** Where it can't stay see-through. */
-function onBlack(composition: ExportComposition): ExportComposition {
-  const { backgroundColor } = composition
-  if (!isSeeThrough(backgroundColor)) return composition
-  const [red, green, blue, alpha] = parseHexColor(backgroundColor ?? '') ?? [0, 0, 0, 0]
-  return { ...composition, backgroundColor: formatHexColor([red * alpha, green * alpha, blue * alpha]) }
 }
 
 function keepsTransparency({ container, codec, colorSpace }: RenderSettings, composition: ExportComposition) {

@@ -1,5 +1,4 @@
 import type { EditGuard } from '@/base/abort-guard'
-import { isSeeThrough } from '@/base/color'
 import { newId } from '@/base/ids'
 import { createLogger, newOperationId } from '@/base/logger'
 import { newReason, TextError } from '@/base/text-error'
@@ -48,8 +47,7 @@ interface JobRequest {
 /** The open timeline as it is now, ready to be queued; rejects with the sentence of what stands in the way. */
 export async function buildRenderJob(request: JobRequest): Promise<RenderableJob> {
   const { settings, fileName, inPoint, outPoint, matteColor, assistant } = request
-  const snapshot = snapshotOpenTimeline(settings, inPoint, outPoint)
-  if (matteColor && isSeeThrough(snapshot.backgroundColor)) snapshot.backgroundColor = matteColor
+  const snapshot = { ...snapshotOpenTimeline(settings, inPoint, outPoint), ...(matteColor && { matteColor }) }
   const isSilent = settings.mode === 'audio' && !hasItemsWithSound(snapshot)
   if (snapshot.durationInFrames === 0 || isSilent) throw new TextError(newReason('errors.nothingToExport'))
   const resolved = await resolveExportSettings(settings, snapshot.fps)

@@ -56,6 +56,15 @@ describe('a medium in its box', () => {
     expect(pool.getStats()).toMatchObject({ inUse: 0, total: 1 })
   })
 
+  it('shows with soft edges what a flip brings in from beyond the frame', () => {
+    const target = makeTarget()
+    const middle = 50
+    target.setTransform(-1, 0, 0, 1, 2 * middle, 0)
+    const crop = { top: 0.25, softness: -0.2 }
+    drawMediaFitted(target, picture(40, 20, '#ffffff'), 40, 20, box({ x: 30 }), CANVAS, crop)
+    expect([25, 35].map((x) => readPixels(target.canvas)(x, 15)[3])).toEqual([0, 255])
+  })
+
   it('fades no further than its far edge', () => {
     const context = picture(40, 20, '#ffffff').getContext('2d')!
     featherMediaEdges(

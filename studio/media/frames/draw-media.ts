@@ -1,4 +1,5 @@
 import type { CanvasSettings } from '@/animation/records'
+import { placePoint } from '@/animation/values/box-matrix'
 import {
   type Canvas2D,
   type CanvasPool,
@@ -6,7 +7,14 @@ import {
   createRenderCanvasContext,
 } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
-import { intersect, type Rect } from '@/base/geometry'
+import {
+  boundsOfPoints,
+  cornersOfRect,
+  intersect,
+  invertMatrix2D,
+  type Point,
+  type Rect,
+} from '@/base/geometry'
 import type { Crop, ItemTransform } from '@/document/records'
 import { computeCroppedPlacement } from '@/document/values/crop'
 import type { VideoFramePass } from '@/gpu/compositing/frame-passes'
@@ -108,7 +116,7 @@ export function openMediaTarget(
   rects: MediaDrawRects,
   place: MediaPlace,
 ): { context: Canvas2D; finish(): void; close(): void } {
-  const scratch = needsScratch(rects, place.alpha) ? openScratch(context, place) : null
+  const scratch = needsScratch(rects, place.alpha) ? openScratch(context, rects, place) : null
   const target = scratch?.ctx ?? context
   let isInViewport = true
   enterViewport(target, rects, place.transform)
@@ -120,7 +128,7 @@ export function openMediaTarget(
     context: target,
     finish() {
       leaveViewport()
-      if (scratch) finishOnScratch(context, scratch.ctx, rects, place.alpha)
+      if (scratch) finishOnScratch(context, scratch, rects, place.alpha)
     },
     close() {
       leaveViewport()
@@ -143,7 +151,9 @@ function applyPremultipliedMatte(
   const halfFloat = colorType === 'float16'
   const result = gpu?.mix(canvas, canvas, { weight: 0, linear: false, matteColor, colorSpace, halfFloat })
   if (!result) {
-    applyMatteColorToRegion(context, intersect(mediaRect, viewportRect), matteColor)
+    const { x, y, ...size } = intersect(mediaRect, viewportRect)
+    const { e: right, f: down } = context.getTransform()
+    applyMatteColorToRegion(context, { x: x + right, y: y + down, ...size }, matteColor)
     return
   }
   context.save()
@@ -219,11 +229,23 @@ function needsScratch({ featherPixels }: MediaDrawRects, alpha?: MediaAlpha): bo
   )
 }
 
+interface Scratch {
+  ctx: OffscreenCanvasRenderingContext2D
+  /** Of the frame, where its first pixel lies. */
+  corner: Point
+  release(): void
+}
+
+/** The frame, and what a turn or flip brings into it. */
 function openScratch(
   context: Canvas2D,
+  { viewportRect }: MediaDrawRects,
   { canvas, pool }: MediaPlace,
-): { ctx: OffscreenCanvasRenderingContext2D; release(): void } {
-  const { width, height } = canvas
+): Scratch {
+  const part = seenPart(context, viewportRect)
+  const corner = { x: Math.min(0, Math.floor(part.x)), y: Math.min(0, Math.floor(part.y)) }
+  const width = Math.max(canvas.width, Math.ceil(part.x + part.width)) - corner.x
+  const height = Math.max(canvas.height, Math.ceil(part.y + part.height)) - corner.y
   const pooled = pool?.acquire({ width, height })
   const { colorSpace, colorType } = settingsOf(context)
   const ctx =
@@ -235,18 +257,27 @@ function openScratch(
   ctx.imageSmoothingEnabled = true
   // Finer filters let light above white ring.
   ctx.imageSmoothingQuality = (canvas.hdrPeak ?? 1) > 1 ? 'medium' : 'high'
-  return { ctx, release: () => pooled && pool?.release(pooled.canvas) }
+  ctx.translate(-corner.x, -corner.y)
+  return { ctx, corner, release: () => pooled && pool?.release(pooled.canvas) }
+}
+
+function seenPart(context: Canvas2D, rect: Rect): Rect {
+  const { width, height } = context.canvas
+  const back = invertMatrix2D(context.getTransform())
+  if (!back) return rect
+  const corners = cornersOfRect({ x: 0, y: 0, width, height })
+  return intersect(rect, boundsOfPoints(corners.map((corner) => placePoint(back, corner))))
 }
 
 function finishOnScratch(
   context: Canvas2D,
-  scratch: OffscreenCanvasRenderingContext2D,
+  { ctx, corner }: Scratch,
   { mediaRect, viewportRect, featherPixels }: MediaDrawRects,
   alpha?: MediaAlpha,
 ): void {
-  if (alpha) applyPremultipliedMatte(scratch, mediaRect, viewportRect, alpha)
-  featherMediaEdges(scratch, viewportRect, featherPixels)
-  context.drawImage(scratch.canvas, 0, 0)
+  if (alpha) applyPremultipliedMatte(ctx, mediaRect, viewportRect, alpha)
+  featherMediaEdges(ctx, viewportRect, featherPixels)
+  context.drawImage(ctx.canvas, corner.x, corner.y)
 }
 
 function removeMatte(pixels: ImageDataArray, matteColor: string, opaque: number): void {

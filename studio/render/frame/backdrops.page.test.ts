@@ -94,3 +94,20 @@ it.each([
   )
   expect([inside, beside]).toEqual([expected, [0, 255, 0, 255]])
 })
+
+it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
+  ['light', [], {}],
+  ['encoded colours', [], { colorBlending: 'srgb' }],
+  ['encoded colours on the GPU', [lit], { colorBlending: 'srgb' }],
+])('lays a matte behind the film, and no layer blends with it, in %s', async (_, layers, fields) => {
+  const grey = makeSolid('grey', '#808080', { blendMode: 'multiply', transform: { width: 160, x: 80 } })
+  const seeThrough = { backgroundColor: 'transparent', matteColor: '#ff0000', ...fields }
+  const places: [number, number][] = [
+    [20, 90],
+    [300, 90],
+  ]
+  expect(await pixelsOf([grey, ...layers], places, seeThrough)).toEqual([
+    [255, 0, 0, 255],
+    [128, 128, 128, 255],
+  ])
+})

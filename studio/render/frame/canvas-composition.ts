@@ -1,8 +1,8 @@
 import type { Canvas2D, PooledCanvas } from '@/base/canvas-pool'
-import { formatHexColor, type RgbaUnit } from '@/base/color'
+import type { RgbaUnit } from '@/base/color'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import type { LayerResult, RenderContext } from '../records'
-import { type LayerComposition, releaseLayerResult } from './layer-composition'
+import { fillCanvas, type LayerComposition, releaseLayerResult } from './layer-composition'
 
 /** The same without a GPU; layers that need nothing but their own pixels may be drawn straight onto `context`. */
 export class CanvasComposition implements LayerComposition {
@@ -17,10 +17,15 @@ export class CanvasComposition implements LayerComposition {
     return this.pooled.ctx
   }
 
-  fill([red, green, blue, alpha]: RgbaUnit): void {
-    const { canvas, ctx } = this.pooled
-    ctx.fillStyle = formatHexColor([red, green, blue, alpha])
-    ctx.fillRect(0, 0, canvas.width, canvas.height)
+  fill(color: RgbaUnit): void {
+    fillCanvas(this.pooled.ctx, color)
+  }
+
+  fillBehind(color: RgbaUnit): void {
+    const { ctx } = this.pooled
+    ctx.globalCompositeOperation = 'destination-over'
+    this.fill(color)
+    ctx.globalCompositeOperation = 'source-over'
   }
 
   add(result: LayerResult): void {

@@ -1,5 +1,5 @@
 import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
-import type { RgbaUnit } from '@/base/color'
+import { linearToSrgb, type RgbaUnit, srgbToLinear } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
@@ -30,6 +30,8 @@ export interface FrameToCompose {
   steps: readonly FrameStep[]
   /** Lies behind them all. */
   background?: RgbaUnit | null
+  /** Lies behind a see-through background, where no layer blends with it. */
+  matte?: RgbaUnit | null
 }
 
 /** What the GPU refused, as opposed to a layer that can't be drawn. */
@@ -40,13 +42,13 @@ class CompositionError extends Error {}
  * blend mode that canvases lack. The caller releases the composition; without one nothing had to be mixed.
  */
 export async function composeFrameLayers(
-  { stack, steps, background }: FrameToCompose,
+  { stack, steps, background, matte }: FrameToCompose,
   target: Canvas2D,
 ): Promise<LayerComposition | null> {
   const [lowest, ...above] = steps
   const isCovered =
     lowest?.type === 'item' && (await isFullyOccludingItem(lowest.item, lowest.trackOrder, stack))
-  const frame = { stack, steps, background: isCovered ? null : background }
+  const frame = { stack, steps, background: isCovered ? null : background, matte }
   const isStraight =
     !frame.background && (!lowest || isPlainLayer(lowest, stack)) && holdsItsLight(target, stack)
   const isSmallerPhoto =
@@ -86,7 +88,7 @@ export async function composeAsLight(
 }
 
 async function compose(
-  { stack, steps, background }: FrameToCompose,
+  { stack, steps, background, matte }: FrameToCompose,
   composition: LayerComposition,
   target: Canvas2D | null,
 ): Promise<LayerComposition> {
@@ -144,6 +146,7 @@ async function compose(
       composite: (_, result) => add(result),
       discard: (result) => result && releaseLayerResult(result, rctx),
     })
+    if (matte) onGpu(() => composition.fillBehind(matte))
     if (!target) return composition
     if (!part) clear(target, stack)
     await drawOnto(target)
@@ -178,6 +181,29 @@ async function timed<Result>(
   else if (step.type === 'scene3d') reportSlowTask({ id: lastOf(step.run.members).id, kind: step.type, ms })
   else reportSlowTask({ id: step.item.id, kind: step.item.type, ms })
   return result
+}
+
+/** What lies behind the layers: the matte joins the background unless a layer would blend with it. */
+export function behindLayers(
+  { stack, steps }: FrameToCompose,
+  background: RgbaUnit | null,
+  matte: RgbaUnit | null,
+): Pick<FrameToCompose, 'background' | 'matte'> {
+  const [red, green, blue, alpha] = background ?? [0, 0, 0, 0]
+  if (!matte || alpha === 1) return { background }
+  if (steps.some((step) => blendsWithBelow(step, stack))) return { background, matte }
+  const isLinear = stack.rctx.canvasSettings.colorBlending === 'linear'
+  const mix = (over: number, under: number) =>
+    isLinear
+      ? linearToSrgb(srgbToLinear(over) * alpha + srgbToLinear(under) * (1 - alpha))
+      : over * alpha + under * (1 - alpha)
+  return { background: [mix(red, matte[0]), mix(green, matte[1]), mix(blue, matte[2]), 1] }
+}
+
+function blendsWithBelow(step: FrameStep, stack: LayerStack): boolean {
+  if (step.type === 'transition') return transitionSideBlends(step.transition, stack) !== null
+  if (step.type === 'item') return step.blendMode !== 'normal' || step.readsBelow
+  return step.type !== 'scene3d'
 }
 
 function readsBelow(step: FrameStep): boolean {

@@ -10,13 +10,14 @@ import { clearTexture } from '@/gpu/frame-textures'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
-import { colorOnSurface, type LayerComposition, releaseLayerResult } from './layer-composition'
+import { colorOnSurface, fillCanvas, type LayerComposition, releaseLayerResult } from './layer-composition'
 
 /** Layers mix in the encoding of the canvas, with all blend modes; for projects that blend in `srgb`. */
 export class EncodedComposition implements LayerComposition {
   private readonly layers: CompositeLayer[] = []
   /** The textures of the layers, which are read when the stack is drawn. */
   private readonly held: LayerResult[] = []
+  private behind: RgbaUnit | null = null
 
   constructor(
     private readonly compositor: CompositorPipeline,
@@ -45,8 +46,13 @@ export class EncodedComposition implements LayerComposition {
     }
   }
 
+  fillBehind(color: RgbaUnit): void {
+    this.behind = color
+  }
+
   drawOnto(target: Canvas2D): void {
     const { width, height, colorSpace } = this.rctx.canvasSettings
+    if (this.behind) fillCanvas(target, this.behind)
     if (this.layers.length === 0) return
     const output = this.rctx.gpu.ensureCompositeOutput(width, height, colorSpace)
     if (!output || !this.compositor.compositeToCanvas(this.layers, width, height, output.ctx)) {

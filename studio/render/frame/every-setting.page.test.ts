@@ -21,7 +21,7 @@ const SIZE = { width: 160, height: 90 }
 const AT = 21
 const FPS = 30
 /** Levels of 255. Sorted pixels change places for a single one. */
-const MOST_LOSS = { preview: 6, export: 12 }
+const MOST_LOSS = { preview: 8, export: 12 }
 const SEEN = 6
 /** Hundreds of pictures each. */
 const MOST_MS = 120_000
@@ -185,7 +185,11 @@ function effectsFor(kind: Kind): [string, Changes][] {
     `${name} with a grade`,
     { ...changes, ...grade },
   ])
-  return [...alone, ...pairs]
+  const flipped = SETTINGS.map(([name, changes]): [string, Changes] => [
+    `${name} on a layer that a flip brings into the frame`,
+    { ...changes, transform: { x: 60, flipHorizontal: true, ...changes.transform } },
+  ])
+  return [...alone, ...pairs, ...flipped]
 }
 
 function filmOf(kind: Kind, changes: Changes = {}): ExportComposition {

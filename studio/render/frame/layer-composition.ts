@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import { type RgbaUnit, srgbToDisplayP3 } from '@/base/color'
+import { formatHexColor, type RgbaUnit, srgbToDisplayP3 } from '@/base/color'
 import type { LayerResult, RenderContext } from '../records'
 
 /** Gathers the drawn layers of one stack, the bottom one first. */
@@ -8,6 +8,8 @@ export interface LayerComposition {
   fill(color: RgbaUnit): void
   /** Takes the result over. */
   add(result: LayerResult): void
+  /** Once, after the last layer. */
+  fillBehind(color: RgbaUnit): void
   /** Draws what is there so far onto a canvas of the stack's size. */
   drawOnto(target: Canvas2D): void | Promise<void>
   release(): void
@@ -20,6 +22,11 @@ export function colorOnSurface(
 ): RgbaUnit {
   if (colorSpace !== 'display-p3') return [red, green, blue, alpha]
   return [...srgbToDisplayP3([red, green, blue]), alpha]
+}
+
+export function fillCanvas(target: Canvas2D, color: RgbaUnit): void {
+  target.fillStyle = formatHexColor(color)
+  target.fillRect(0, 0, target.canvas.width, target.canvas.height)
 }
 
 /** Gives back all that a drawn layer borrowed. */

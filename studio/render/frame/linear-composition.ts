@@ -43,6 +43,13 @@ export class LinearComposition implements LayerComposition {
     this.mix(result)
   }
 
+  fillBehind(color: RgbaUnit): void {
+    this.mixSingle()
+    const light = this.compositor.light(this.openTarget())
+    this.fill(color)
+    this.compositor.addPremultipliedLinear(this.openTarget(), light)
+  }
+
   /** An 8-bit canvas gets the colours dithered, one of half floats also light above display white. */
   async drawOnto(target: Canvas2D): Promise<void> {
     const { gpu, canvasSettings } = this.rctx

@@ -20,7 +20,7 @@ import type { ExportComposition, ExportRenderer, FilmTaker, LeftOutItem } from '
 import type { CameraRecord } from '@/scene3d/records'
 import { withGroupLayers } from '../layers/group-layers'
 import type { CompositionRenderData, RenderContext, SlowTask } from '../records'
-import { composeFrameLayers, type FrameToCompose } from './compose-frame'
+import { behindLayers, composeFrameLayers, type FrameToCompose } from './compose-frame'
 import { LayerRasterCache, ScrubbingCache } from './frame-caches'
 import { frameLook } from './frame-look'
 import { planFrameSteps } from './frame-steps'
@@ -299,11 +299,10 @@ export class RenderOrchestrator implements ExportRenderer {
       ...(this.renderMode === 'preview' && { revision: this.options.getRevision?.() ?? ++this.revision }),
     }
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
-    const picture = {
-      stack: composition.stack,
-      steps: await planFrameSteps(composition),
-      background: parseHexColor(this.composition.backgroundColor ?? BACKGROUND_COLOR),
-    }
+    const { backgroundColor = BACKGROUND_COLOR, matteColor = '' } = this.composition
+    const layers = { stack: composition.stack, steps: await planFrameSteps(composition) }
+    const behind = behindLayers(layers, parseHexColor(backgroundColor), parseHexColor(matteColor))
+    const picture = { ...layers, ...behind }
     const look = await frameLook(picture)
     if (look !== null && look === this.shownLook) {
       taker?.repeat()
