@@ -27,7 +27,11 @@ const media = ['a', 'b', 'c'].map(
   (id) => ({ id, fileName: `${id}.mp4`, mimeType: 'video/mp4' }) as MediaMetadata,
 )
 
-beforeEach(() => vi.spyOn(console, 'warn').mockImplementation(() => {}))
+beforeEach(() => {
+  // Another test file in this process may have loaded the real ones after its end.
+  vi.resetModules()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
 
 test('one cache that stays fails its medium alone', async () => {
   clearFilmstrip.mockImplementation(async (id: string) => {
