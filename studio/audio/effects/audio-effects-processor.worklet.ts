@@ -50,6 +50,7 @@ class AudioEffectsProcessor extends workletScope.AudioWorkletProcessor {
     const first = this.takeIn(left.length)
     if (first === 0) this.chain.process(left, right, left.length, this.mixOf)
     else if (first < left.length) {
+      this.parameters = fromSample(parameters, first)
       this.chain.process(left.subarray(first), right.subarray(first), left.length - first, this.mixOf)
     }
     return true
@@ -92,6 +93,16 @@ class AudioEffectsProcessor extends workletScope.AudioWorkletProcessor {
     if (this.unheardRight.length < length) this.unheardRight = new Float32Array(length)
     return this.unheardRight
   }
+}
+
+/** What is left of a block; steady values come as one. */
+function fromSample(parameters: Record<string, Float32Array>, first: number): Record<string, Float32Array> {
+  return Object.fromEntries(
+    Object.entries(parameters).map(([name, values]) => [
+      name,
+      values.length === 1 ? values : values.subarray(first),
+    ]),
+  )
 }
 
 workletScope.registerProcessor(EFFECTS_WORKLET, AudioEffectsProcessor)

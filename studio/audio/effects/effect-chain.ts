@@ -20,6 +20,8 @@ export interface RunUp {
   lesson?: StereoSound
   /** What was heard right before. */
   heard?: StereoSound
+  /** The keyed mix of each stage meanwhile; nothing where the configured one held. */
+  mixes?: readonly (Float32Array | undefined)[]
 }
 
 interface RunningStage extends Pick<AudioEffectStage, 'id' | 'type' | 'params'> {
@@ -84,18 +86,21 @@ export class AudioEffectChain {
   }
 
   /** Takes in what came before the sample of the clip at which it begins, a block at a time. */
-  *listen({ lesson, heard }: RunUp, clipSample: number): Generator<void, void> {
+  *listen({ lesson, heard, mixes }: RunUp, clipSample: number): Generator<void, void> {
     if (lesson) {
       yield* this.processInBlocks(lesson)
       this.forgetSound()
     }
     this.seek(clipSample - (heard?.[0].length ?? 0))
-    if (heard) yield* this.processInBlocks(heard)
+    if (heard) yield* this.processInBlocks(heard, mixes)
   }
 
-  private *processInBlocks([left, right]: StereoSound): Generator<void, void> {
+  private *processInBlocks([left, right]: StereoSound, mixes: RunUp['mixes'] = []): Generator<void, void> {
     for (let start = 0; start < left.length; start += EFFECT_BLOCK) {
-      this.process(left.subarray(start, start + EFFECT_BLOCK), right.subarray(start, start + EFFECT_BLOCK))
+      const end = Math.min(left.length, start + EFFECT_BLOCK)
+      this.process(left.subarray(start, end), right.subarray(start, end), end - start, (stage) =>
+        mixes[stage]?.subarray(start, end),
+      )
       yield
     }
   }

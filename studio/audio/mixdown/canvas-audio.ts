@@ -1,5 +1,6 @@
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
+import { newReason, TextError } from '@/base/text-error'
 import type { CanvasAudio, LoudnessTarget } from '@/media/records'
 import { LoudnessMeter } from '../loudness/loudness-meter'
 import type { LoudnessMaster } from '../loudness/mastering'
@@ -37,8 +38,8 @@ export const canvasAudio: CanvasAudio = {
         logger.warn('No audio segments were successfully processed')
         return null
       }
-      if (!loudness) clipPeaks(samples)
       applyMasterGain(samples, masterBusDb)
+      if (!loudness) clipPeaks(samples)
       let master: Omit<LoudnessMaster, 'channels'> | undefined
       if (loudness) {
         const { channels, ...rest } = await runMusicWorkerRequest(
@@ -67,7 +68,12 @@ export const canvasAudio: CanvasAudio = {
     const hasMorePasses = composition.loudness !== undefined
     const mix = await Mix.open({ composition, signal, strictMedia, onLeftOut, hasMorePasses })
     try {
-      if (mix.segments.length === 0) throw new Error('Audio timeline has no segments to mix')
+      if (mix.segments.length === 0) {
+        throw new TextError({
+          ...newReason('errors.noSoundToExport'),
+          message: 'Audio timeline has no segments to mix',
+        })
+      }
       const { masterBusDb, loudness } = composition
       const windows = loudness
         ? masteredWindows(mix, masterBusDb, loudness)
@@ -101,8 +107,8 @@ async function* finishedWindows(
   { clips }: { clips: boolean },
 ): AsyncGenerator<MixWindow> {
   for await (const window of mix.windows()) {
-    if (clips) clipPeaks(window.samples)
     applyMasterGain(window.samples, masterBusDb)
+    if (clips) clipPeaks(window.samples)
     yield window
   }
 }

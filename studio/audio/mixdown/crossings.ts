@@ -1,4 +1,4 @@
-import { itemEnd } from '@/document/core/item-rules'
+import { itemEnd, mediumOf } from '@/document/core/item-rules'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
@@ -43,7 +43,6 @@ export function soundCrossings(
 
 /** The second clip goes on where the first one stops, so a crossfade would only double the sound. */
 export function isContinuousSound(left: TimelineItem, right: TimelineItem, fps: number): boolean {
-  const mediumOf = ({ compositionId, mediaId, src }: TimelineItem) => compositionId ?? mediaId ?? src
   const isSameMedia = !!mediumOf(left) && mediumOf(left) === mediumOf(right)
   if (!isSameMedia || !left.isReversed !== !right.isReversed) return false
   if (left.originId && right.originId && left.originId !== right.originId) return false

@@ -8,6 +8,7 @@ import { itemSourceMomentAt } from '@/animation/values/source-time'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import type { AudioItem, Composition, KeyframeLane, TimelineItem } from '@/document/records'
 import { cutClip } from '@/editing/clips/cuts'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
 import type { ExportComposition } from '@/media/records'
 import { gainToDecibels } from '../gains'
 import { largestClick, largestDifference, noise, rmsDb } from '../signals-fixture'
@@ -50,12 +51,22 @@ async function mixOf(
   fields: Partial<ExportComposition> = {},
   valueAt = tone,
 ): Promise<Float32Array> {
-  const composition = compositionOf(items, { fps, ...fields })
+  return readMix(compositionOf(items, { fps, ...fields }), sampleRate, valueAt)
+}
+
+async function readMix(
+  composition: ExportComposition,
+  sampleRate: number,
+  valueAt: (second: number) => number,
+): Promise<Float32Array> {
+  const { fps } = composition
   const mix = new Float32Array(Math.ceil((composition.durationInFrames * MIX_RATE) / fps))
   const { segments, voices } = planSound(composition)
   for (const line of soundLines(segments, fps)) {
-    const { start, end } = lineSamples(line, fps)
-    const sound = new LineReader(line, endlessFile(sampleRate, valueAt), fps).open(voices)
+    const { start: lineStart, end } = lineSamples(line, fps)
+    const start = Math.max(0, lineStart)
+    if (end <= start) continue
+    const sound = new LineReader(line, endlessFile(sampleRate, valueAt), fps).open(voices, start)
     const [left] = await readSound(sound, end - start)
     for (let i = 0; i < left.length; i++) mix[start + i]! += left[i]!
   }
@@ -78,6 +89,18 @@ describe('a tone cut into 50 pieces', () => {
       expect(largestClick(sound, TONE_HZ), `source of ${sourceFps} fps`).toBeLessThan(1e-3)
     }
   })
+})
+
+it('plays a file backward in step, whatever its sample rate', async () => {
+  const clip = soundClip('tone', new Float32Array(1), {
+    durationInFrames: 30,
+    sourceEnd: 60,
+    isReversed: true,
+  })
+  const expected = await mixOf([clip], 30, MIX_RATE)
+  for (const sampleRate of [8000, 44_100]) {
+    expect(largestDifference(await mixOf([clip], 30, sampleRate), expected)).toBeLessThan(1e-3)
+  }
 })
 
 it('keeps a tone whole while speed keys make it faster', async () => {
@@ -173,6 +196,7 @@ describe('a cut changes nothing that one hears', () => {
     ['reversed', { isReversed: true, speed: 0.8, ...effects('delay') }],
     ['long fades', { audioFadeIn: 4, audioFadeOut: 3.5, audioFadeInCurve: 0.5 }],
     ['volume keys', effects('compressor'), keyed('volume', { 0: -20, 150: 0 })],
+    ['mix keys', effects('compressor', 'delay'), keyed('audioMix:compressor', { 0: 0, 60: 0.2 })],
     ['speed keys', effects('reverb', 'noise-reduction'), keyed('speedRamp', { 0: 0.6, 70: 1.7, 180: 1 })],
     [
       'speed keys in reverse',
@@ -229,8 +253,14 @@ describe('a cut changes nothing that one hears', () => {
       pieces.push(left, right)
       if (keys) keyframes.push(shiftItemKeyframes(keys, right.id, frame - last.from))
     }
-    const cut = await mixOf(pieces, FPS, MIX_RATE, { keyframes, compositionById }, talk)
+    const composition = compositionOf(pieces, { keyframes, compositionById })
+    const cut = await readMix(composition, MIX_RATE, talk)
     expect(rmsDb(uncut, 0, 6)).toBeGreaterThan(-40)
     expect(gainToDecibels(largestDifference(cut, uncut))).toBeLessThan(-60)
+
+    const range = { items: pieces, compositions: [...compositionById.values()], inPoint: 50, outPoint: 180 }
+    const part = await readMix(convertTimelineToComposition({ ...composition, ...range }), MIX_RATE, talk)
+    const rest = uncut.subarray((range.inPoint * MIX_RATE) / FPS)
+    expect(gainToDecibels(largestDifference(part, rest)), 'a part alone').toBeLessThan(-60)
   })
 })

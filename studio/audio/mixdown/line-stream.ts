@@ -4,7 +4,7 @@ import { joinBlocks } from '../decode/storage-blocks'
 import { AudioEffectChain, type RunUp } from '../effects/effect-chain'
 import { LEARNING_SECONDS } from '../effects/noise-floor'
 import { TimeStretcher } from '../effects/time-stretcher'
-import { applyGainCurve } from './control-curve'
+import { applyGainCurve, fillCurve } from './control-curve'
 import { duckingGainAt, voicesFor } from './ducking'
 import { MIX_RATE } from './mix-format'
 import { frameToSample, pitchAndTempoOf, playedSecondAt, sourceSecondAt, stageFrameAt } from './segment-time'
@@ -73,11 +73,11 @@ export class LineReader {
     const lesson = chain.learns && known < memory ? await this.readLesson(stage) : undefined
     if (known <= 0) return { lesson, sample: nextSample() }
     const sound = this.behind(stage, start)
-    const heard = await readSound(sound, known)
+    const first = await readSound(sound, known)
     const sample = nextSample()
     const missed = sample - start - known
-    if (missed <= 0) return { lesson, heard, sample }
-    return { lesson, heard: joinBlocks([heard, await readSound(sound, missed)]), sample }
+    const heard = missed > 0 ? joinBlocks([first, await readSound(sound, missed)]) : first
+    return { lesson, heard, mixes: this.mixesBefore(stage, sample - chain.latency, heard[0].length), sample }
   }
 
   /** The place of an output sample in a stage's clip, as if nobody had cut it. */
@@ -115,13 +115,31 @@ export class LineReader {
       const runUp = await this.readRunUp(index, chain, () => sample)
       runAtOnce(chain.listen(runUp, this.clipSampleAt(index, sample)))
     }
-    const mixesAt = this.byPiece((piece) => {
+    const mixesAt = this.mixesOf(index)
+    return withEffects(source, chain, sample, begin, (place) => mixesAt(place).value)
+  }
+
+  /** The keyed mixes of a stage's effects, over the output samples. */
+  private mixesOf(index: number) {
+    return this.byPiece((piece) => {
       const stage = piece.stages[index]!
       return keyedMixes(heardEffects(stage.item), stage).map(
         (mixAt) => mixAt && ((place: number) => mixAt(stageFrameAt(stage, this.frameAt(place)))),
       )
     })
-    return withEffects(source, chain, sample, begin, (place) => mixesAt(place).value)
+  }
+
+  /** The same for so many samples before one; nothing for effects without keys. */
+  private mixesBefore(index: number, sample: number, length: number): RunUp['mixes'] {
+    const effects = heardEffects(this.stages[index]!.item)
+    const keyed = this.line.pieces.map(({ stages }) => keyedMixes(effects, stages[index]!))
+    return effects.map(({ params: { mix = 1 } }, effect) => {
+      if (!keyed.some((mixes) => mixes[effect])) return undefined
+      const mixesAt = this.mixesOf(index)
+      const values = new Float32Array(length)
+      fillCurve(values, sample - length, (place) => mixesAt(place).value[effect]?.(place) ?? mix)
+      return values
+    })
   }
 
   /** An equaliser that began on running sound would click. */

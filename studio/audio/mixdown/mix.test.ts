@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { LeftOutItem } from '@/media/records'
-import { rmsDb, TEST_RATE } from '../signals-fixture'
+import { largestMagnitude, rmsDb, TEST_RATE } from '../signals-fixture'
 import { canvasAudio } from './canvas-audio'
 import { compositionOf, FIXTURE_FPS, soundClip } from './mix-fixture'
 
@@ -35,4 +35,16 @@ it('loses of a cut sound only the piece with the damaged place', async () => {
   const levels = pieces.map((_, second) => Math.round(rmsDb(mix!.samples[0]!, second + 0.1, second + 0.9)))
   expect(levels).toEqual([-9, -9, -9, -200, -9, -9])
   expect(leftOut.map(({ itemId }) => itemId)).toEqual(['second 3'])
+})
+
+it('clips behind the master gain, as the preview does', async () => {
+  const loud = soundClip('loud', new Float32Array(1), { durationInFrames: 30, volume: 12 })
+  const peakAt = async (masterBusDb: number) => {
+    const composition = compositionOf([loud], { masterBusDb })
+    const mix = await canvasAudio.processAudio(composition, new AbortController().signal)
+    return largestMagnitude(mix!.samples[0]!)
+  }
+  // The tone reaches 6 dB over full scale.
+  expect(await peakAt(-12)).toBeCloseTo(0.5, 2)
+  expect(await peakAt(3)).toBe(1)
 })

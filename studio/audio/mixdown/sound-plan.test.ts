@@ -231,6 +231,15 @@ describe('a clip whose speed is keyed', () => {
     }
   })
 
+  it('plays a whole compound clip backward at one speed, to its first frame', () => {
+    const inner = nested('inner', [videoClip('film', 0, { durationInFrames: 60 })], { durationInFrames: 60 })
+    const whole = { durationInFrames: 60, sourceEnd: 60, isReversed: true }
+    const timeline = { compositionById: new Map([['inner', inner]]) }
+    expect(places(compositionOf([compound('clip', 'inner', whole)], timeline))).toEqual([
+      { itemId: 'film', startFrame: 0, endFrame: 60, speed: 1 },
+    ])
+  })
+
   it.each(cases.slice(2))('takes along what a compound clip holds: %s', (_, property, keyframes, fields) => {
     const film = videoClip('film', 40, { durationInFrames: 1400, sourceDuration: 1400 })
     const inner = nested('inner', [film], { durationInFrames: 1500 })

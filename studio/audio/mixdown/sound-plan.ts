@@ -59,7 +59,14 @@ export interface DuckingVoice {
 /** What a mix reads of a composition. */
 export type HeardComposition = Pick<
   ExportComposition,
-  'tracks' | 'transitions' | 'keyframes' | 'fps' | 'durationInFrames' | 'busAudioEq' | 'compositionById'
+  | 'tracks'
+  | 'transitions'
+  | 'keyframes'
+  | 'fps'
+  | 'firstFrame'
+  | 'durationInFrames'
+  | 'busAudioEq'
+  | 'compositionById'
 >
 
 export interface SoundPlan {
@@ -88,7 +95,10 @@ interface HeardTimeline {
   compositionIds: readonly string[]
 }
 
-/** Everything that sounds in a composition, compound clips and the compositions of transitions included. */
+/**
+ * Everything that sounds in a composition, compound clips and the compositions of transitions included. In a part of a
+ * timeline also what sounded before it, at frames below 0: effects, voices and stretched sounds run on from there.
+ */
 export function planSound(composition: HeardComposition): SoundPlan {
   return runAtOnce(planSoundInSteps(composition))
 }
@@ -107,7 +117,7 @@ export function* planSoundInSteps(composition: HeardComposition): Generator<void
       busAudioEq: composition.busAudioEq,
       startFrame: 0,
       pace: 1,
-      from: 0,
+      from: -(composition.firstFrame ?? 0),
       to: composition.durationInFrames,
       stages: [],
       eqStages: [],
@@ -116,7 +126,16 @@ export function* planSoundInSteps(composition: HeardComposition): Generator<void
     },
     composition,
   )
-  return { segments, voices: duckingSpansFor(segments, composition.fps) }
+  return { segments: heardSegments(segments), voices: duckingSpansFor(segments, composition.fps) }
+}
+
+/** What ended before the first frame matters where its medium goes on. */
+function heardSegments(segments: AudioSegment[]): AudioSegment[] {
+  const isHeard = ({ endFrame }: AudioSegment) => endFrame > 0
+  if (segments.every(isHeard)) return segments
+  const mediumOf = ({ mediaId, src }: AudioSegment) => mediaId ?? src
+  const heard = new Set(segments.filter(isHeard).map(mediumOf))
+  return segments.filter((segment) => heard.has(mediumOf(segment)))
 }
 
 function* addTimeline(

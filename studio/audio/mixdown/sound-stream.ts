@@ -31,7 +31,9 @@ export async function openPlayedSource(
 ): Promise<SoundStream> {
   const rate = await files.sampleRateOf(segment)
   const step = (rate / MIX_RATE) * pitch
-  const startPosition = playedPosition(start, rate, step)
+  // Backward it begins with the last sample before that second, one of the mix and not of a slower source.
+  const turned = segment.isReversed ? rate / MIX_RATE - 1 : 0
+  const startPosition = playedPosition(start, rate, step) + turned
 
   const read = async (first: number, left: Float32Array, right: Float32Array) => {
     if (!segment.isReversed) return files.read(segment, first, left, right)

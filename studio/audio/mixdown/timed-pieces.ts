@@ -66,8 +66,11 @@ export function timedPieces(
   heard: { from: number; to: number },
   timed: TimedClip,
 ): TimedPiece[] {
-  const { maxSourceTimeSeconds: _, ...request } = sourceTimeRequest(timed.item, timed.keyframes, 0, fps)
-  const { timeRemapKeyframes = [], speedRampKeyframes = [], sourceFps } = request
+  const { maxSourceTimeSeconds: _, ...shown } = sourceTimeRequest(timed.item, timed.keyframes, 0, fps)
+  const { timeRemapKeyframes = [], speedRampKeyframes = [], sourceFps, reverseSourceEnd = 0 } = shown
+  // Backward, the sound of the frame that shows begins at its end.
+  const request = { ...shown, reverseSourceEnd: reverseSourceEnd + 1 }
+  const backwardLead = timeRemapKeyframes.length > 0 ? 1 / sourceFps : 0
   const keys = timeRemapKeyframes.length > 0 ? timeRemapKeyframes : speedRampKeyframes
   const offset = item.from - timed.item.from
   const sourceAt = (localFrame: number) => sourceMoment({ ...request, localFrame: localFrame + offset })
@@ -91,8 +94,7 @@ export function timedPieces(
     if (Math.abs(speed) < SLOWEST) return []
     // The even run lies halfway between the ends and the middle of what it stands for.
     const bow = sourceAt((start + beforeEnd) / 2) - sourceAt(start) - distance / 2
-    // Backward, the sound of the frame that shows begins at its end.
-    const begin = sourceAt(start) + bow / 2 + (speed < 0 ? 1 / sourceFps : 0)
+    const begin = sourceAt(start) + bow / 2 + (speed < 0 ? backwardLead : 0)
     const from = start === first ? start : start - crossing
     const to = end === last ? end : end + crossing
     const entry = begin + ((from - start) / fps) * speed

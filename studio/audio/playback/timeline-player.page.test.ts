@@ -117,6 +117,18 @@ describe('a timeline sounds as it is exported', () => {
       ),
     ],
     [
+      'with a keyed effect',
+      one(
+        {
+          from: 10,
+          audioEffects: [
+            { ...effect('compressor'), params: { ...effect('compressor').params, makeupDb: 12, mix: 0 } },
+          ],
+        },
+        { keyframes: [lane('audioMix:compressor', key(0, 1), key(60, 0.5))] },
+      ),
+    ],
+    [
       'equalised',
       one({
         audioEqBand1Enabled: true,

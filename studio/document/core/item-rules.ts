@@ -58,6 +58,11 @@ export function itemEnd(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): 
   return item.from + item.durationInFrames
 }
 
+/** What it plays, if anything: layers with the same medium open it once. */
+export function mediumOf({ compositionId, mediaId, src }: TimelineItem): string | undefined {
+  return compositionId ?? mediaId ?? src
+}
+
 /** Whether the item is there at a frame of its timeline. */
 export function coversFrame(item: Pick<TimelineItem, 'from' | 'durationInFrames'>, frame: number): boolean {
   return frame >= item.from && frame < itemEnd(item)

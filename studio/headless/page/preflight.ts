@@ -1,5 +1,6 @@
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { createLogger } from '@/base/logger'
+import { newReason } from '@/base/text-error'
 import type { TimelineItem } from '@/document/records'
 import { usesGpuEffects } from '@/effects/catalogue'
 import { requestCachedDevice } from '@/gpu/device'
@@ -60,6 +61,16 @@ export async function checkSound(composition: ExportComposition, strict: boolean
   log.warn(message)
   if (strict) throw new RequestError(`Strict validation failed (render): ${code}: ${message}`)
   return [{ code, message }]
+}
+
+/** A file of sound alone needs some. */
+export async function refuseSilence(
+  composition: ExportComposition,
+  strict: boolean,
+): Promise<RenderWarning[]> {
+  await checkSound(composition, strict)
+  if (await canvasAudio.hasCompositionAudio(composition)) return []
+  throw new RequestError(newReason('errors.noSoundToExport').message)
 }
 
 /** Of a video without a sound track nobody expects any. */

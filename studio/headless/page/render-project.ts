@@ -13,7 +13,7 @@ import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
 import { type LoadedProject, loadHarnessProject } from './load-project'
 import { leftOutWarnings } from './picture'
-import { checkGpu, checkSound, readyFonts } from './preflight'
+import { checkGpu, checkSound, readyFonts, refuseSilence } from './preflight'
 import { noteRendered } from './progress'
 import { compositionOf, renderDataOf } from './render-data'
 import { resolveRenderSettings } from './render-settings'
@@ -50,7 +50,7 @@ export async function renderProject(
     compositionFindings(composition),
     isVideo ? readyFonts(composition, loaded.fonts) : [],
     isVideo ? checkGpu(composition) : [],
-    checkSound(composition, strict),
+    isVideo ? checkSound(composition, strict) : refuseSilence(composition, strict),
   ])
   const refused = new AbortController()
   checking.catch(() => refused.abort())

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { hasOwnSound } from '@/document/core/linked-clips'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem, Transition } from '@/document/records'
 import { convertTimelineToComposition } from './export-composition'
@@ -54,5 +55,22 @@ describe('an exported timeline', () => {
 
   it('keeps a clip that only a transition shows', () => {
     expect(layout({ inPoint: 40, outPoint: 57 }).places).toEqual(['(a -40)', 'b -10', 'c 20'])
+  })
+
+  it('keeps a picture silent whose sound lies outside', () => {
+    const sound = { ...clip('sound', 0, 20, 'A1'), type: 'audio', mediaId: 'film' } as TimelineItem
+    const film = { ...clip('film', 0, 90), linkedGroupId: 'pair' }
+    const soundingIn = (guide: boolean) => {
+      const { tracks } = convertTimelineToComposition({
+        ...timeline,
+        tracks: [track('V1'), track('A1', { kind: 'audio', guide })],
+        items: [film, { ...sound, linkedGroupId: 'pair' }],
+        inPoint: 40,
+      })
+      const items = tracks.flatMap((entry) => entry.items)
+      return items.filter((item) => hasOwnSound(item, items)).map(({ id, from }) => `${id} ${from}`)
+    }
+    expect(soundingIn(false)).toEqual(['sound -40'])
+    expect(soundingIn(true)).toEqual([])
   })
 })

@@ -1,5 +1,6 @@
 import { patchItem } from '@/document/core/item-patch'
-import { itemEnd } from '@/document/core/item-rules'
+import { itemEnd, mediumOf } from '@/document/core/item-rules'
+import { silencedWithoutSound } from '@/document/core/linked-clips'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { Composition, TimelineItem, Track, Transition } from '@/document/records'
@@ -29,7 +30,10 @@ export function convertTimelineToComposition({
   ...settings
 }: ExportedTimeline): ExportComposition {
   const guides = new Set(tracks.filter((track) => track.guide).map((track) => track.id))
-  const shown = items.filter((item) => !guides.has(item.trackId))
+  const shown = silencedWithoutSound(
+    items.filter((item) => !guides.has(item.trackId)),
+    items,
+  )
   const shownIds = new Set(shown.map((item) => item.id))
   const shownTransitions = transitions.filter(
     ({ leftClipId, rightClipId }) => shownIds.has(leftClipId) && shownIds.has(rightClipId),
@@ -64,18 +68,21 @@ export function placedInTimeline(composition: ExportComposition): ExportComposit
   }
 }
 
-/** Layers outside the range stay, as parents and for expressions, but open no media. */
+/**
+ * Layers outside the range stay, as parents and for expressions, but open no media of their own. Pieces and linked clips
+ * of what is shown keep theirs: fades, effects and speeds run on from them.
+ */
 function cutItems(
   items: readonly TimelineItem[],
   transitions: readonly Transition[],
   start: number,
   end: number,
 ): TimelineItem[] {
-  const shown = new Set(itemsShownBetween(items, transitions, start, end))
+  const opened = new Set(itemsShownBetween(items, transitions, start, end).map(mediumOf))
   return items.map((item) =>
     patchItem(item, {
       from: item.from - start,
-      ...(!shown.has(item) && {
+      ...(!opened.has(mediumOf(item)) && {
         mediaId: undefined,
         src: undefined,
         audioSrc: undefined,
