@@ -74,20 +74,15 @@ function fadesWithin({ first, last }: FadeEnds, fps: number): [ClipFade, ClipFad
   if (!isSound && !fadeItemTypes.has(first.type)) return null
   const inFrames = framesOf(isSound ? first.audioFadeIn : first.fadeIn)
   const outFrames = framesOf(isSound ? last.audioFadeOut : last.fadeOut)
-  const fadeIn = {
-    handle: 'in',
-    frames: inFrames,
-    longest: span.durationInFrames - outFrames,
-    clipId: first.id,
+  const fadeAt = (handle: ClipFade['handle'], clip: TimelineItem, frames: number, otherFrames: number) => ({
+    handle,
+    frames,
+    longest: span.durationInFrames - otherFrames,
+    clipId: clip.id,
     span,
-  } as const
-  const fadeOut = {
-    handle: 'out',
-    frames: outFrames,
-    longest: span.durationInFrames - inFrames,
-    clipId: last.id,
-    span,
-  } as const
+  })
+  const fadeIn = fadeAt('in', first, inFrames, outFrames)
+  const fadeOut = fadeAt('out', last, outFrames, inFrames)
   if (!isSound) {
     const straight = { curve: 0, curveX: FADE_CURVE_X.default }
     return [
