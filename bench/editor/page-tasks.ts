@@ -28,9 +28,19 @@ export async function watchTasks(page: Page): Promise<(work: () => Promise<unkno
   return (work) => longestTasks(devtools, work)
 }
 
-/** Processor time of the page's own thread, so that what else the machine does stays out of it. */
+/**
+ * Processor time of the page's own thread, so that what else the machine does stays out of it. Its clock is coarse, and
+ * at times tells more than has passed.
+ */
 async function longestTasks(devtools: CDPSession, work: () => Promise<unknown>): Promise<number[]> {
-  const events: { name: string; tdur?: number; tid: number; pid: number; args: { name?: string } }[] = []
+  const events: {
+    name: string
+    dur?: number
+    tdur?: number
+    tid: number
+    pid: number
+    args: { name?: string }
+  }[] = []
   const collect = ({ value }: { value: object[] }) => events.push(...(value as typeof events))
   devtools.on('Tracing.dataCollected', collect)
   await devtools.send('Tracing.start', {
@@ -49,7 +59,7 @@ async function longestTasks(devtools: CDPSession, work: () => Promise<unknown>):
   )
   return events
     .filter(({ name, pid, tid }) => name === 'RunTask' && threads.has(`${pid} ${tid}`))
-    .map(({ tdur = 0 }) => tdur / 1000)
+    .map(({ dur = 0, tdur = 0 }) => Math.min(dur, tdur) / 1000)
     .toSorted((a, b) => b - a)
     .slice(0, 3)
 }

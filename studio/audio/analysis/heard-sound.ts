@@ -1,6 +1,6 @@
 import { LruCache } from '@/base/lru-cache'
-import { RequestWorker } from '@/media/workers/request-worker'
 import { resolveMediaSource } from '@/storage/library/media-urls'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { SoundSummaryOptions } from '../records'
 import type { SoundMeasure, SourceStretch } from './sound-hits'
 import type { SoundSummary } from './sound-summary'

@@ -1,5 +1,5 @@
-import { answerRequests } from '@/media/workers/answer-requests'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { readSoundBlocks } from '../decode/sound-blocks'
 import { openSoundTrack } from '../decode/sound-track'
 import { downmixChannels } from '../mixdown/downmix'

@@ -1,6 +1,6 @@
 import { waitForShared } from '@/base/shared-work'
-import { RequestWorker } from '@/media/workers/request-worker'
 import { resolveMediaSource } from '@/storage/library/media-urls'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import { keptMeasures } from '@/storage/workspace/kept-measures'
 import { runMusicWorkerRequest } from '../music/music'
 import type { TrackAnalysisSummary } from '../records'

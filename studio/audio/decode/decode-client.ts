@@ -1,6 +1,6 @@
-import { createSessionScopedWorker } from '@/media/workers/session-worker'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { currentWorkspace } from '@/storage/session'
+import { createSessionScopedWorker } from '@/storage/workers/session-worker'
 import { nativeEntryOf } from '@/storage/workspace/native-storage'
 import {
   BIN_SECONDS,

@@ -1,7 +1,7 @@
 import { LruCache } from '@/base/lru-cache'
-import { RequestWorker } from '@/media/workers/request-worker'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { SourceRange } from '@/storage/records'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { LevelTrack } from '@/text/speech/quiet-pauses'
 
 export interface SoundLevelsRequest {

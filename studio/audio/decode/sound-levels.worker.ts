@@ -1,4 +1,4 @@
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { buildLevelEnvelope, type LevelTrack } from '@/text/speech/quiet-pauses'
 import { decodeMono } from './mono-samples'
 import type { SoundLevelsRequest } from './sound-levels'

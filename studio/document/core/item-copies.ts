@@ -2,7 +2,7 @@ import { idRenewal } from '@/base/ids'
 import { lookUp } from '@/base/known-entries'
 import type { GroupStates, Rig, TimelineItem } from '../records'
 import { patchItem } from './item-patch'
-import { normalizeTimelineItem, remapItemReferences } from './item-rules'
+import { remapItemReferences, wholeFrame } from './item-rules'
 
 export interface CopyPlace {
   from: number
@@ -26,6 +26,7 @@ export function copyItems(items: readonly TimelineItem[], placements: readonly C
     const placement = placements[at]
     if (!placement) return []
     const id = renewItem(item.id)
+    const from = Math.max(0, wholeFrame(placement.from))
     idOfCopy.set(item.id, id)
     const origin = item.originId ?? item.id
     const originId = originOfCopies.get(origin) ?? id
@@ -35,13 +36,13 @@ export function copyItems(items: readonly TimelineItem[], placements: readonly C
     const copy: TimelineItem = {
       ...item,
       id,
-      from: placement.from,
+      from,
       trackId: placement.trackId,
       originId,
     }
     if (item.linkedGroupId) copy.linkedGroupId = renewGroup(item.linkedGroupId)
-    shiftOfCopy.set(id, placement.from - item.from)
-    return [normalizeTimelineItem(copy)]
+    shiftOfCopy.set(id, from - item.from)
+    return [copy]
   })
   return copies.map((copy) => {
     const bound = remapItemReferences(remapBonds(copy, idOfCopy), idOfCopy)

@@ -1,9 +1,10 @@
 /** The record with the patch applied; a field set to undefined goes. The same record when nothing changes. */
 export function patchRecord<T extends object>(record: T, patch: Partial<T>): T {
-  const fields = Object.keys(patch) as (keyof T)[]
-  const changes = fields.filter((field) =>
-    patch[field] === undefined ? field in record : !Object.is(record[field], patch[field]),
-  )
+  const changes: (keyof T)[] = []
+  for (const field in patch) {
+    const isNews = patch[field] === undefined ? field in record : !Object.is(record[field], patch[field])
+    if (isNews) changes.push(field)
+  }
   if (changes.length === 0) return record
   const gone = changes.filter((field) => patch[field] === undefined)
   const next = gone.length > 0 ? withoutFields(record, gone) : { ...record }

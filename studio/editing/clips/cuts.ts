@@ -61,8 +61,8 @@ export function* cutTracksInSteps(
       .flatMap(({ originalId, result }) => [originalId, result.rightItem.id])
       .flatMap((id) => itemById.get(id) ?? [])
       .filter(({ trackId }) => alongOn.includes(trackId))
-    const clips = new Set([...own, ...linkedBeside(own, alongOn), ...pieces])
-    records.push(...(yield* cutClips(crossedClips([...clips], spans.map(middleOf)))))
+    const along = new Set([...linkedBeside(own, alongOn), ...pieces])
+    records.push(...(yield* cutClips(crossedClips([...own, ...along], spans.map(middleOf)))))
   }
   return records
 }

@@ -262,18 +262,18 @@ export function linkLeaders(moving: ReadonlySet<string>): ReadonlyMap<string, Ti
     if (members.length < 2) continue
     const heads: TimelineItem[] = []
     for (const clip of members.toSorted((a, b) => rank(a) - rank(b))) {
-      const [leader] = heads
-        .filter(
-          (head) => head.trackId !== clip.trackId && head.from < itemEnd(clip) && clip.from < itemEnd(head),
-        )
-        .sort((a, b) => distanceOf(a, clip) - distanceOf(b, clip))
+      let leader: TimelineItem | undefined
+      for (const head of heads) {
+        const isBeside =
+          head.trackId !== clip.trackId && head.from < itemEnd(clip) && clip.from < itemEnd(head)
+        if (isBeside && (!leader || distanceOf(head, clip) < distanceOf(leader, clip))) leader = head
+      }
       if (leader) leaders.set(clip.id, leader)
       else heads.push(clip)
     }
   }
   for (const item of items) {
-    const captionId = item.type === 'graphic' ? item.captionLook?.captionId : item.id
-    const caption = captionId === undefined ? undefined : itemById.get(captionId)
+    const caption = item.type === 'graphic' ? itemById.get(item.captionLook?.captionId ?? '') : item
     const clip = itemById.get((caption && transcriptClipIdOf(caption)) ?? '')
     if (clip) leaders.set(item.id, leaders.get(clip.id) ?? clip)
   }

@@ -507,13 +507,11 @@ function* clearRanges(
   const own = trackIds.flatMap(itemsOn)
   const { itemById } = ItemsStore.getState()
   const pieces = piecesOf(splits).flatMap((id) => itemById.get(id) ?? [])
-  const reached = new Set([...own, ...linkedBeside(own, alongOn), ...pieces])
-  const removedIds = [...reached]
-    .filter((item) => {
-      const range = ranges[firstPlace(ranges.length, (at) => ranges[at]!.end > item.from)]
-      return range && item.from >= range.start && itemEnd(item) <= range.end
-    })
-    .map((item) => item.id)
+  const inRanges = [...own, ...linkedBeside(own, alongOn), ...pieces].filter((item) => {
+    const range = ranges[firstPlace(ranges.length, (at) => ranges[at]!.end > item.from)]
+    return range && item.from >= range.start && itemEnd(item) <= range.end
+  })
+  const removedIds = [...new Set(idsOf(inRanges))]
   removeWithKeyframes(removedIds)
   const left = ItemsStore.getState().itemById
   return { affectedIds: piecesOf(splits).filter((id) => left.has(id)), removedIds, splits }
@@ -634,10 +632,18 @@ function removeWithKeyframes(itemIds: readonly string[]): void {
 }
 
 /** In order, without what follows its clip anyway. */
-function itemsOn(trackId: string): TimelineItem[] {
-  const items = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
-  return items.filter((item) => !followsItsClip(item))
+function itemsOn(trackId: string): readonly TimelineItem[] {
+  const items = ItemsStore.getState().itemsByTrackId.get(trackId)
+  if (!items) return []
+  const known = freeItemsOf.get(items)
+  if (known) return known
+  const free = items.some(followsItsClip) ? items.filter((item) => !followsItsClip(item)) : items
+  freeItemsOf.set(items, free)
+  return free
 }
+
+/** An edit asks for them several times; the lists are replaced when they change. */
+const freeItemsOf = new WeakMap<readonly TimelineItem[], readonly TimelineItem[]>()
 
 function piecesOf(splits: readonly SplitRecord[]): string[] {
   return [...new Set(splits.flatMap(({ originalId, result: { rightItem } }) => [originalId, rightItem.id]))]

@@ -1,7 +1,7 @@
 import { readSoundBlocks } from '@/audio/decode/sound-blocks'
 import { openSoundTrack } from '@/audio/decode/sound-track'
-import { answerRequests } from '@/media/workers/answer-requests'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { readFilmLight } from './film-light'
 import { estimateCameraStep, frameSharpness } from './shot-measures'
 import { measureShotSounds, type ShotSound } from './shot-sound'

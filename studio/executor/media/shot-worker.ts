@@ -1,6 +1,6 @@
-import { RequestWorker } from '@/media/workers/request-worker'
 import { resolveMediaSource } from '@/storage/library/media-urls'
 import type { SourceRange } from '@/storage/records'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { GreyPicture } from '../tracking/grey-picture'
 import type { FilmLight } from './film-light'
 import type { CameraStep } from './shot-measures'

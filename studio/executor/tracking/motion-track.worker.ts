@@ -1,4 +1,4 @@
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { trackAndSolveCamera, trackCameraMotion } from './camera-motion'
 import { trackCursor } from './cursor-track'
 import { trackRegion } from './region-track'

@@ -1,5 +1,5 @@
-import { RequestWorker } from '@/media/workers/request-worker'
 import { resolveMediaSource } from '@/storage/library/media-urls'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { CameraMotion } from './camera-motion'
 import type { CursorTrack } from './cursor-track'
 import type { RegionTrack } from './region-track'

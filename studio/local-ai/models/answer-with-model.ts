@@ -1,4 +1,4 @@
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { loadOnce } from './load-once'
 import type { ModelLoadReport } from './model-worker'
 import type { LoadedAnswer, LoadRequest } from './prepare-worker'

@@ -1,6 +1,6 @@
 import { reasonOf } from '@/base/text-error'
-import { RequestWorker } from '@/media/workers/request-worker'
 import { currentWorkspace } from '@/storage/session'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { LocalRuntimeRecord } from '../records'
 import { assertModelAvailable } from './available-models'
 import type { PublishedModelId } from './catalogue'

@@ -2,7 +2,7 @@ import type { ZeroShotAudioClassificationPipeline } from '@huggingface/transform
 import { resampleLinear } from '@/audio/decode/mono-samples'
 import { createLogger } from '@/base/logger'
 import { TextError } from '@/base/text-error'
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { inferenceBackend } from '../models/inference-runtime'
 import { loadOnce } from '../models/load-once'
 import type { ModelLoadReport } from '../models/model-worker'

@@ -1,6 +1,6 @@
 import { startMonoDecoder } from '@/audio/decode/mono-decoder'
 import { newReason, TextError } from '@/base/text-error'
-import { createSessionScopedWorker } from '@/media/workers/session-worker'
+import { createSessionScopedWorker } from '@/storage/workers/session-worker'
 import { ModelUnavailableError, type SpeechRecognizer, type SpeechSegment } from '@/text/speech/ports'
 import { DEVICE_MODELS } from '@/text/speech/transcription-models'
 import { inferenceBackend } from '../models/inference-runtime'

@@ -1,5 +1,5 @@
 import { createTurns } from '@/base/turns'
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { loadOnce } from '../models/load-once'
 import type { ModelLoadReport } from '../models/model-worker'
 import { chunkSpeechText } from './speech-chunks'

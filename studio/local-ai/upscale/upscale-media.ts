@@ -4,10 +4,10 @@ import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { errorText, newReason, TextError } from '@/base/text-error'
 import { registerMediaJobQueue, ScratchOutputFile } from '@/media/workers/media-jobs'
-import { RequestWorker } from '@/media/workers/request-worker'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
 import type { StorageScope } from '@/storage/records'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import { splitFileName } from '@/storage/workspace/paths'
 import {
   currentWorkspaceScope,

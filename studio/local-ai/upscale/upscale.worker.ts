@@ -1,5 +1,5 @@
 import type { ProgressEstimate } from '@/media/interpolation/progress-estimate'
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { upscaleStill } from './enlarge-picture'
 import { upscaleFilm } from './upscale-film'
 import type { UpscaleWeights } from './upscale-network'

@@ -1,4 +1,4 @@
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import type { ModelLoadReport } from '../models/model-worker'
 import { type DepthWork, mapDepth } from './depth-map'
 import type { VisionWorkAnswer } from './work-messages'

@@ -1,4 +1,4 @@
-import { RequestWorker } from '@/media/workers/request-worker'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { FillRequest } from './fill-object'
 import {
   takeVisionAnswer,

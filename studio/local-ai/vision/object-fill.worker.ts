@@ -1,4 +1,4 @@
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { type FillRequest, fillObject } from './fill-object'
 import type { VisionWorkAnswer } from './work-messages'
 

@@ -1,4 +1,4 @@
-import { answerRequests } from '@/media/workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { loadOnce } from '../models/load-once'
 import type { ModelLoadReport } from '../models/model-worker'
 import { encodeFrameAt, followObject, openPickedClip } from './follow-object'

@@ -1,6 +1,6 @@
 import type { VideoCodec } from '@quobrix/agent-core/export-formats'
 import { LruCache } from '@/base/lru-cache'
-import { RequestWorker } from '../workers/request-worker'
+import { RequestWorker } from '@/storage/workers/request-worker'
 
 /** The size and the rate of a film with eight bits. */
 export type CodecProbe = { width: number; height: number; bitrate: number } | 'ten bits'

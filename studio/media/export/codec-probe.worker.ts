@@ -1,5 +1,5 @@
 import type { VideoCodec } from '@quobrix/agent-core/export-formats'
-import { answerRequests } from '../workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import type { CodecProbe } from './codec-probe'
 import { probeTenBitCodec, probeVideoCodecs } from './codecs'
 

@@ -1,6 +1,6 @@
 import { context2D } from '@/base/canvas-pool'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { WorkerFrameSource } from '../frames/worker-frame-source'
-import { answerRequests } from '../workers/answer-requests'
 import { FRAME_SIZE, type FramesAnswer, type FramesRequest, PICTURE_FORMAT } from './frame-messages'
 
 const LOOK = { colorSpace: 'srgb', box: FRAME_SIZE } as const

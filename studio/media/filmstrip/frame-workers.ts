@@ -1,7 +1,7 @@
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
-import { RequestWorker } from '../workers/request-worker'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { ExtractedFrame, FramesAnswer, FramesRequest } from './frame-messages'
 
 const MAX_WORKERS = 2

@@ -4,7 +4,7 @@ import { createLogger } from '@/base/logger'
 import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
-import { createSessionScopedWorker } from '../workers/session-worker'
+import { createSessionScopedWorker } from '@/storage/workers/session-worker'
 import type { EngineAnswer, EngineRequest } from './decode-messages'
 import { inDecodingOrder, isFalling } from './decoding-order'
 import {

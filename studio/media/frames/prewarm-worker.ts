@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
-import { createSessionScopedWorker } from '../workers/session-worker'
+import { createSessionScopedWorker } from '@/storage/workers/session-worker'
 import type { DecodedEntry, PrewarmAnswer, PrewarmRequest } from './decode-messages'
 
 type DecodeRequest = Omit<Extract<PrewarmRequest, { type: 'preseek' }>, 'id' | 'type'>

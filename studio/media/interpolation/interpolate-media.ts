@@ -5,11 +5,11 @@ import { notices } from '@/base/notices'
 import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
+import { CANCEL_TIMEOUT_MS, createSessionScopedWorker } from '@/storage/workers/session-worker'
 import { splitFileName } from '@/storage/workspace/paths'
 import { currentWorkspaceScope, readScopedFile, removeScopedFile } from '@/storage/workspace/storage-scope'
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import { registerMediaJobQueue, ScratchOutputFile } from '../workers/media-jobs'
-import { CANCEL_TIMEOUT_MS, createSessionScopedWorker } from '../workers/session-worker'
 import type { InterpolateRequest, InterpolationAnswer, InterpolationRequest } from './interpolation-messages'
 
 const log = createLogger('InterpolateMedia')

@@ -7,6 +7,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { StorageScope } from '@/storage/records'
 import { storageClosedError } from '@/storage/session'
+import { createSessionScopedWorker, type SessionScopedWorker } from '@/storage/workers/session-worker'
 import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 import {
   assertStorageSegment,
@@ -16,7 +17,6 @@ import {
 } from '@/storage/workspace/storage-scope'
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import { filmstripService } from '../filmstrip/filmstrip-service'
-import { createSessionScopedWorker, type SessionScopedWorker } from '../workers/session-worker'
 import type { GenerateProxyRequest, ProxyAnswer } from './proxy-messages'
 import {
   copyProxyToWorkspace,

@@ -1,5 +1,5 @@
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
-import { RequestWorker } from '../workers/request-worker'
+import { RequestWorker } from '@/storage/workers/request-worker'
 import type { PeakAnswer, PeakRequest } from './peak-messages'
 import type { SoundPeaks } from './peaks'
 

@@ -1,13 +1,14 @@
+import { groupBy } from '@/base/group-by'
 import { createLogger } from '@/base/logger'
 import type { StorageScope } from '@/storage/records'
 import { assertStorageSegment, PRIVATE_CACHES, workspaceWaveformPath } from '@/storage/workspace/paths'
 import {
   createCacheFileAccess,
   currentWorkspaceScope,
-  openScopedFolder,
   readScopedFile,
   writeScopedFile,
 } from '@/storage/workspace/storage-scope'
+import { listWorkspaceEntries, readDirectoryFiles, removeEntry } from '@/storage/workspace/workspace-files'
 import { peakWidth, type SoundPeaks, type WaveformLevel } from './peaks'
 import {
   encodeRangeFile,
@@ -28,7 +29,12 @@ import {
 const FOLDER = PRIVATE_CACHES.waveforms
 const VALUE_BYTES = Float32Array.BYTES_PER_ELEMENT
 
+/** Then it is read anew, as another tab may have added to it. */
+const LISTING_LASTS_MS = 5000
+
 const log = createLogger('WaveformFiles')
+
+let listing: { scopeId: string; since: number; ranges: Promise<Map<string, string[]>> } | null = null
 
 /** Waveforms in private storage, with a copy beside the medium in the workspace. */
 export const waveformFiles = {
@@ -64,11 +70,10 @@ export const waveformFiles = {
     if (end <= start) return
     const stretch = peaks.subarray(start * width, end * width)
     const name = getRangeFileName(assertStorageSegment(mediaId), sampleRate, start, end - start)
-    await writeScopedFile(
-      currentWorkspaceScope(),
-      `${FOLDER}/${name}`,
-      encodeRangeFile({ ...sound, peaks: stretch }, start),
-    )
+    const scope = currentWorkspaceScope()
+    await writeScopedFile(scope, `${FOLDER}/${name}`, encodeRangeFile({ ...sound, peaks: stretch }, start))
+    const ranges = await listRanges(scope)
+    ranges.set(mediaId, [...new Set(ranges.get(mediaId)).add(name)])
   },
 
   /** Brings the copy in the workspace back into private storage; false when there is none. */
@@ -143,10 +148,9 @@ export const waveformFiles = {
     const scope = currentWorkspaceScope()
     return absorb(scope, null, async () => {
       const start = Math.floor(startSeconds * sampleRate)
-      for (const name of await listNames(await openScopedFolder(scope, FOLDER))) {
-        const range = parseRangeFileName(name)
-        const isCandidate = range?.mediaId === mediaId && range.sampleRate === sampleRate
-        if (!isCandidate || range.startSample > start) continue
+      for (const name of (await listRanges(scope)).get(mediaId) ?? []) {
+        const range = parseRangeFileName(name)!
+        if (range.sampleRate !== sampleRate || range.startSample > start) continue
         const sound = await readRange(scope, name, endSeconds)
         if (sound) return sound
       }
@@ -157,12 +161,12 @@ export const waveformFiles = {
   /** The waveform, its stretches and the copy in the workspace. */
   async delete(mediaId: string): Promise<void> {
     const scope = currentWorkspaceScope()
-    const fileName = `${assertStorageSegment(mediaId)}.bin`
     await absorb(scope, undefined, async () => {
-      const folder = await openScopedFolder(scope, FOLDER)
-      const names = await listNames(folder)
-      const own = names.filter((name) => name === fileName || name.startsWith(`${mediaId}.range.`))
-      await Promise.allSettled(own.map((name) => folder.removeEntry(name)))
+      const root = await scope.getRoot()
+      const ranges = await listRanges(scope)
+      const names = [`${assertStorageSegment(mediaId)}.bin`, ...(ranges.get(mediaId) ?? [])]
+      ranges.delete(mediaId)
+      await Promise.allSettled(names.map((name) => removeEntry(root, [FOLDER, name])))
     })
     await createCacheFileAccess(scope).remove(workspaceWaveformPath(mediaId))
   },
@@ -170,30 +174,41 @@ export const waveformFiles = {
   async getStorageUsage(): Promise<{ count: number; totalBytes: number }> {
     const scope = currentWorkspaceScope()
     return absorb(scope, { count: 0, totalBytes: 0 }, async () => {
-      const folder = await openScopedFolder(scope, FOLDER)
-      const names = (await listNames(folder)).filter((name) => name.endsWith('.bin'))
-      const sizes = await Promise.all(
-        names.map(async (name) => (await (await folder.getFileHandle(name)).getFile()).size),
-      )
-      return { count: names.length, totalBytes: sizes.reduce((total, size) => total + size, 0) }
+      const files = await readDirectoryFiles(await scope.getRoot(), [FOLDER])
+      const sizes = files.flatMap(({ name, blob }) => (name.endsWith('.bin') ? [blob.size] : []))
+      return { count: sizes.length, totalBytes: sizes.reduce((total, size) => total + size, 0) }
     })
   },
 
   async clearAll(): Promise<void> {
     const scope = currentWorkspaceScope()
     const clear = async () => {
-      const folder = await openScopedFolder(scope, FOLDER)
-      const names = await listNames(folder)
-      for (const name of names) {
+      const root = await scope.getRoot()
+      const files = await listWorkspaceEntries(root, [FOLDER])
+      listing = null
+      for (const { name } of files) {
         scope.assertCurrent()
-        await folder.removeEntry(name)
+        await removeEntry(root, [FOLDER, name])
         if (!name.endsWith('.bin') || parseRangeFileName(name)) continue
         await createCacheFileAccess(scope).remove(workspaceWaveformPath(name.slice(0, -'.bin'.length)))
       }
-      log.debug(`Cleared ${names.length} waveforms from OPFS`)
+      log.debug(`Cleared ${files.length} waveforms from OPFS`)
     }
     await absorb(scope, undefined, clear, (error) => log.error('Failed to clear waveforms:', error))
   },
+}
+
+/** The names of stored stretches by medium. The files of thousands of media lie in one folder. */
+function listRanges(scope: StorageScope): Promise<Map<string, string[]>> {
+  const isFresh = listing?.scopeId === scope.id && performance.now() - listing.since < LISTING_LASTS_MS
+  if (listing && isFresh) return listing.ranges
+  const list = async () => {
+    const files = await listWorkspaceEntries(await scope.getRoot(), [FOLDER])
+    const names = files.map(({ name }) => name).filter(parseRangeFileName)
+    return groupBy(names, (name) => parseRangeFileName(name)!.mediaId)
+  }
+  listing = { scopeId: scope.id, since: performance.now(), ranges: list() }
+  return listing.ranges
 }
 
 interface OpenWaveform {
@@ -268,12 +283,6 @@ async function readSound<Result>(
       .catch((reason) => log.warn(`Failed to delete corrupted waveform cache for ${mediaId}`, reason))
     return null
   }
-}
-
-async function listNames(folder: FileSystemDirectoryHandle): Promise<string[]> {
-  const names: string[] = []
-  for await (const name of folder.keys()) names.push(name)
-  return names
 }
 
 /** A failure leaves the fallback, unless the scope has closed. */

@@ -1,5 +1,5 @@
 import { wholePercents } from '@/base/whole-percents'
-import { answerRequests } from '../workers/answer-requests'
+import { answerRequests } from '@/storage/workers/answer-requests'
 import { decodePeaks } from './decode-peaks'
 import type { PeakAnswer, PeakRequest } from './peak-messages'
 

@@ -5,8 +5,8 @@ import { assertDrawable } from '@/storage/intake/svg-uses'
 import { fileTypeOf } from '@/storage/library/import-file'
 import { fitThumbnailSize, THUMBNAIL_QUALITY, THUMBNAIL_SIDE } from '@/storage/library/thumbnail-size'
 import type { ProbedMedia } from '@/storage/ports'
+import { createSessionScopedWorker } from '@/storage/workers/session-worker'
 import { encodeThumbnail, makeCanvas, makeSoundCard, makeVideoThumbnail } from './media-thumbnails'
-import { createSessionScopedWorker } from './session-worker'
 
 export interface ProcessedMedia {
   metadata: ProbedMedia

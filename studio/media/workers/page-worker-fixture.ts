@@ -1,4 +1,4 @@
-import { answerRequests, type WorkerTask } from './answer-requests'
+import { answerRequests, type WorkerTask } from '@/storage/workers/answer-requests'
 
 /** For tests: workers that would run this file are never started; the page serves the other end of their messages. */
 export function standInForWorker(file: string, serve: (port: MessagePort) => void): void {

@@ -1,4 +1,5 @@
 import { createLogger } from '@/base/logger'
+import { createTurns } from '@/base/turns'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { isScopeError } from '../session'
@@ -15,6 +16,9 @@ const blobUrlByMedia = new Map<string, { url: string; holders: number }>()
 const mediaIdByUrl = new Map<string, string>()
 const pendingUrls = new Map<string, Promise<string | null>>()
 const listeners = new Set<() => void>()
+
+/** The page waits for the browser at each address: thousands at once, as for an export, would hold it. */
+const inTurn = createTurns(16)
 
 let cacheVersion = 0
 
@@ -69,7 +73,7 @@ export function resolveMediaUrl(mediaId: string): Promise<string | null> {
   if (known) return Promise.resolve(known)
   const running = pendingUrls.get(mediaId)
   if (running) return running
-  const opening = openMedia(mediaId).finally(() => {
+  const opening = inTurn(() => openMedia(mediaId)).finally(() => {
     if (pendingUrls.get(mediaId) === opening) pendingUrls.delete(mediaId)
   })
   pendingUrls.set(mediaId, opening)

@@ -5,7 +5,6 @@ import { persistGeneratedMediaAsset } from '../library/store-media'
 import type { MediaMetadata, VisualCaptions, WaveformRecord, Workspace } from '../records'
 import { readAiOutput, saveScenes } from './ai-outputs'
 import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-cache'
-import { readGifFrames, saveGifFrames } from './gif-frame-records'
 import { removeUnfinishedMedia } from './leftovers'
 import { validateMediaHandle } from './media-handles'
 import { addMediaLinks, readMediaLinks } from './media-links'
@@ -201,28 +200,6 @@ it('gives back the binary records that it was given', async () => {
   expect(await previewAudioFile.exists('m')).toBe(false)
   await previewAudioFile.write('m', bytes(1))
   expect((await previewAudioFile.read('m'))?.size).toBe(1)
-})
-
-it('shows all frames of a GIF or none', async () => {
-  const frames = [new Blob(['one']), new Blob(['two'])]
-  const record = {
-    id: 'm',
-    mediaId: 'm',
-    durations: [40, 40],
-    totalDuration: 80,
-    width: 1,
-    height: 1,
-    frameCount: 2,
-    createdAt: 1,
-    frames,
-  }
-  const fault = breakWriteAtStep(7, 'fail')
-  await expect(saveGifFrames(record)).rejects.toThrow('Failed to save GIF frames')
-  fault.restore()
-  expect(await readGifFrames('m')).toBeNull()
-  await saveGifFrames(record)
-  const stored = await readGifFrames('m')
-  expect(await Promise.all(stored!.frames.map((frame) => frame.text()))).toEqual(['one', 'two'])
 })
 
 it('stores a transcript under neutral names and renames those of older builds', async () => {

@@ -1,5 +1,5 @@
 import { lastOf } from '@/base/known-entries'
-import type { Account, StorageScope, Workspace } from '../records'
+import type { Account, StorageScope, Workspace, WorkspaceFileScope } from '../records'
 import {
   assertAccountCurrent,
   assertWorkspaceCurrent,
@@ -9,11 +9,9 @@ import {
   workspaceFileScope,
 } from '../session'
 import { backgroundWorkSignal, isSessionClosing } from '../session-switch'
-import { nullWhenMissing } from './missing-files'
 import { assertStorageSegment, checkStoragePath } from './paths'
-import { type FileContent, replaceFile } from './replace-file'
+import type { FileContent } from './replace-file'
 import {
-  findFolder,
   makeFolder,
   readWorkspaceFile,
   removeEntry,
@@ -130,10 +128,7 @@ export async function readScopedFile(scope: StorageScope, path: string): Promise
 /** Makes folders on the way; an earlier file stays whole until the new one is. */
 export async function writeScopedFile(scope: StorageScope, path: string, data: FileContent): Promise<void> {
   const { folders, fileName } = splitFilePath(path)
-  const root = await scope.getRoot()
-  scope.assertCurrent()
-  const folder = await makeFolder(root, folders)
-  await replaceFile({ root, folder, fileName, assertCurrent: () => scope.assertCurrent() }, data)
+  await writeWorkspaceFile(await scope.getRoot(), [...folders, fileName], data, lockScopeOf(scope))
 }
 
 export async function removeScopedFile(scope: StorageScope, path: string): Promise<void> {
@@ -145,8 +140,11 @@ export async function removeScopedFile(scope: StorageScope, path: string): Promi
 
 /** One task a name at a time, across tabs and workers of the same scope. */
 export function withScopedLock<T>(scope: StorageScope, name: string, task: () => Promise<T>): Promise<T> {
-  const { signal, assertCurrent, id } = scope
-  return withWorkspaceLock(name, task, { lockKey: `private:${id}`, signal, assertCurrent })
+  return withWorkspaceLock(name, task, lockScopeOf(scope))
+}
+
+function lockScopeOf({ id, signal, assertCurrent }: StorageScope): WorkspaceFileScope {
+  return { lockKey: `private:${id}`, signal, assertCurrent }
 }
 
 /** Gives the file up when the scope closes. */
@@ -235,11 +233,7 @@ export function createCacheFileAccess(scope: StorageScope): CacheFileAccess {
       await withRoot(path, (root) => writeJsonAtomic(root, path, value, scope))
     },
     async remove(path, recursive = false) {
-      await withRoot(path, async (root) => {
-        const folder = await findFolder(root, path.slice(0, -1))
-        scope.assertCurrent()
-        if (folder) await nullWhenMissing(folder.removeEntry(lastOf(path), { recursive }))
-      })
+      await withRoot(path, (root) => removeEntry(root, path, { recursive }))
     },
   }
 }

@@ -1,9 +1,10 @@
 import type { EditGuard } from '@/base/abort-guard'
 import type { WorkspaceFileScope } from '../records'
 import { workspaceFileScope } from '../session'
+import { askFileWorker, isForFileWorker } from './file-worker'
 import { nullWhenMissing } from './missing-files'
 import { type FileState, fileStateOf, NativeStorageDirectoryHandle } from './native-storage'
-import { assertStorageSegment } from './paths'
+import { assertStorageSegment, MEDIA_FOLDER } from './paths'
 import { type FileContent, type FileVersion, replaceFile } from './replace-file'
 
 export class CorruptJsonError extends Error {
@@ -90,6 +91,7 @@ export async function readWorkspaceFile(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
 ): Promise<File | null> {
+  if (isForFileWorker(root, path)) return askFileWorker(root, { kind: 'read', path })
   const handle = await reachFile(root, path)
   return handle && nullWhenMissing(handle.getFile())
 }
@@ -148,6 +150,15 @@ export async function writeWorkspaceFile(
   scope: WorkspaceFileScope = workspaceFileScope(root),
   basis?: FileVersion,
 ): Promise<FileVersion> {
+  const isMadeAgain = path[0] !== MEDIA_FOLDER[0] || path[2] === 'cache'
+  if (isMadeAgain && basis === undefined && typeof data !== 'function' && isForFileWorker(root, path)) {
+    scope.assertCurrent()
+    const { lockKey, signal } = scope
+    // A view would take the whole buffer behind it along.
+    const isPart = ArrayBuffer.isView(data) && data.byteLength < data.buffer.byteLength
+    const sent = isPart ? new Blob([data]) : data
+    return askFileWorker(root, { kind: 'write', path, data: sent, lockKey }, signal)
+  }
   const { folderPath, fileName } = splitPath(path)
   const write = async () => {
     const folder = await makeFolder(root, folderPath)
@@ -160,6 +171,7 @@ export async function listWorkspaceEntries(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
 ): Promise<{ name: string; kind: 'directory' | 'file' }[]> {
+  if (isForFileWorker(root, path)) return askFileWorker(root, { kind: 'list', path })
   const folder = await findFolder(root, path)
   if (!folder) return []
   const entries: { name: string; kind: 'directory' | 'file' }[] = []
@@ -171,13 +183,14 @@ export async function listWorkspaceEntries(
 export async function readDirectoryFiles(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
-  filter: (entry: { name: string; kind: 'directory' | 'file' }) => boolean = () => true,
+  filter?: (entry: { name: string; kind: 'directory' | 'file' }) => boolean,
 ): Promise<{ name: string; blob: File }[]> {
+  if (!filter && isForFileWorker(root, path)) return askFileWorker(root, { kind: 'readFolder', path })
   const folder = await findFolder(root, path)
   if (!folder) return []
   const reads: Promise<{ name: string; blob: File } | null>[] = []
   for await (const [name, handle] of folder.entries()) {
-    if (handle.kind !== 'file' || !filter({ name, kind: 'file' })) continue
+    if (handle.kind !== 'file' || filter?.({ name, kind: 'file' }) === false) continue
     reads.push(nullWhenMissing((handle as FileSystemFileHandle).getFile().then((blob) => ({ name, blob }))))
   }
   return (await Promise.all(reads)).filter((file) => file !== null)
@@ -188,6 +201,9 @@ export async function removeEntry(
   path: readonly string[],
   options: { recursive?: boolean } = {},
 ): Promise<void> {
+  if (isForFileWorker(root, path)) {
+    return askFileWorker(root, { kind: 'remove', path, isRecursive: options.recursive === true })
+  }
   const { folderPath, fileName } = splitPath(path)
   const folder = await reachFolder(root, folderPath)
   if (folder) await nullWhenMissing(folder.removeEntry(fileName, options))

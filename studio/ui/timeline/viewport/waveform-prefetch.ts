@@ -6,6 +6,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { TimelineViewportStore } from '@/editing/interaction/viewport'
 import { resolveMediaUrls } from '@/storage/library/media-urls'
+import { hasRoomForPicture } from '../clips/clip-details'
 
 const log = createLogger('WaveformPrefetch')
 
@@ -62,8 +63,10 @@ function mediaBesideView(isForward: boolean): string[] {
   const painted = band(near, near)
   const media = ItemsStore.getState().items.flatMap((item) => {
     const overlaps = ({ start, end }: typeof reached) => item.from < end && itemEnd(item) > start
-    const hasSound = item.type === 'video' || item.type === 'audio'
-    return hasSound && item.mediaId && overlaps(reached) && !overlaps(painted) ? [item.mediaId] : []
+    const isShown =
+      (item.type === 'video' || item.type === 'audio') &&
+      hasRoomForPicture(item.type, (item.durationInFrames / fps) * pixelsPerSecond)
+    return isShown && item.mediaId && overlaps(reached) && !overlaps(painted) ? [item.mediaId] : []
   })
   return [...new Set(media)]
 }

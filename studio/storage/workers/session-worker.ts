@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
-import { currentAccount, currentWorkspace } from '@/storage/session'
-import { isSessionClosing, registerSessionSaver } from '@/storage/session-switch'
+import { currentAccount, currentWorkspace } from '../session'
+import { isSessionClosing, registerSessionSaver } from '../session-switch'
 
 export interface SessionScopedWorker {
   /** Makes the worker when needed; throws an `AbortError` while the session or the worker ends. */

@@ -34,7 +34,7 @@ export function answerRequests<Request, Answer>(
       })
     } catch (error) {
       log.warn('A request failed', error)
-      post({ type: 'error', requestId, error: reasonOf(error) })
+      post({ type: 'error', requestId, error: error instanceof DOMException ? error : reasonOf(error) })
     } finally {
       wanted.delete(requestId)
     }

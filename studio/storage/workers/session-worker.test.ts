@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { closeSession, openAccount, openWorkspace } from '@/storage/session'
+import { closeSession, openAccount, openWorkspace } from '../session'
 import { createSessionScopedWorker } from './session-worker'
 
 const openFolder = (name: string) =>

@@ -10,7 +10,8 @@ export type RequestMessage<Request> = { requestId: string } & (
 
 export type AnswerMessage<Answer> = { requestId: string } & (
   | { type: 'answer'; answer: Answer }
-  | { type: 'error'; error: Reason }
+  /** The browser's own errors keep their name. */
+  | { type: 'error'; error: Reason | DOMException }
 )
 
 interface Waiting<Answer> {
@@ -80,7 +81,7 @@ export class RequestWorker<Request, Answer> {
   private takeMessage(message: AnswerMessage<Answer>): void {
     const waiting = this.waiting.get(message.requestId)
     if (message.type === 'answer') waiting?.take(message.answer)
-    else waiting?.fail(new TextError(message.error))
+    else waiting?.fail(message.error instanceof DOMException ? message.error : new TextError(message.error))
   }
 
   private failAll(error: unknown): void {
