@@ -106,6 +106,12 @@ measure('scroll the clips of Color', async () => {
   for (let step = 0; step < 10; step++) await page.mouse.wheel(400, 0)
 })
 measure('open Motion', () => page.keyboard.press('Shift+3'))
+measure('select all layers', () => page.keyboard.press('Control+a'))
+measure('scroll the layers', async () => {
+  await page.getByTestId('motion-layer-scroll-area').hover()
+  for (let step = 0; step < 10; step++) await page.mouse.wheel(0, 4000)
+})
+measure('select no layer', () => page.keyboard.press('Escape'))
 measure('back to Edit', () => page.keyboard.press('Shift+1'))
 measure('open the export dialog', () => page.getByRole('button', { name: 'Export', exact: true }).click())
 measure('close the export dialog', () => page.keyboard.press('Escape'))

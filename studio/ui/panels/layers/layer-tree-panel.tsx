@@ -4,11 +4,13 @@ import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { currentTimeline } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { useDrawnCount } from '@/ui/kit/drawn-count'
+import { RowBlocks } from '@/ui/kit/row-blocks'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LayerRow, type LayerRowActions, openCompoundClip } from './layer-row'
 import { buildLayerTree, type LayerTreeNode, type ReachedLayer } from './layer-tree'
 import './layer-tree.css'
+
+const ROW_HEIGHT_PX = 28
 
 /** The layers of the open timeline, with those inside its compound clips. */
 export function LayerTreePanel() {
@@ -25,32 +27,30 @@ export function LayerTreePanel() {
   const [renamedKey, setRenamedKey] = useState<string | null>(null)
 
   const actions = useMemo(() => rowActions(setUnfolded, setRenamedKey), [])
-  const rowsOf = (nodes: readonly LayerTreeNode[], depth: number): React.ReactNode[] =>
-    nodes.flatMap((node) => {
-      const { key, item, route, children, hasContents } = node
-      const isUnfolded = unfolded.has(key)
-      return [
-        <LayerRow
-          key={key}
-          layerKey={key}
-          item={item}
-          route={route}
-          depth={depth}
-          isUnfolded={children.length > 0 || hasContents ? isUnfolded : null}
-          isRenaming={renamedKey === key}
-          actions={actions}
-        />,
-        ...(isUnfolded ? rowsOf([...children, ...node.contents], depth + 1) : []),
-      ]
-    })
+  const rowsOf = (nodes: readonly LayerTreeNode[], depth: number): { node: LayerTreeNode; depth: number }[] =>
+    nodes.flatMap((node) => [
+      { node, depth },
+      ...(unfolded.has(node.key) ? rowsOf([...node.children, ...node.contents], depth + 1) : []),
+    ])
   const label = translate('editor.panels.layers')
-  const rows = rowsOf(tree, 0)
-  const drawnCount = useDrawnCount(rows.length)
   return (
     <section className="quobrix-layer-tree" aria-label={label}>
       {tree.length === 0 && <p>{translate('editor.layerTree.empty')}</p>}
       <div role="tree" aria-label={label} aria-multiselectable="true">
-        {rows.slice(0, drawnCount)}
+        <RowBlocks rows={rowsOf(tree, 0)} rowHeight={ROW_HEIGHT_PX}>
+          {({ node: { key, item, route, children, hasContents }, depth }) => (
+            <LayerRow
+              key={key}
+              layerKey={key}
+              item={item}
+              route={route}
+              depth={depth}
+              isUnfolded={children.length > 0 || hasContents ? unfolded.has(key) : null}
+              isRenaming={renamedKey === key}
+              actions={actions}
+            />
+          )}
+        </RowBlocks>
       </div>
     </section>
   )

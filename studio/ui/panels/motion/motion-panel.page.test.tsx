@@ -237,32 +237,30 @@ describe('a layer', () => {
   })
 })
 
-test('a copy that comes to lie below the shown rows is brought into view', async () => {
+test.each([40, 300])('a copy that comes to lie below %i others is brought into view', async (count) => {
   await open([
     ...LAYERS,
-    ...Array.from({ length: 40 }, (_, at) => layer(`layer${at}`, `V${at + 10}`, 0, 100)),
+    ...Array.from({ length: count }, (_, at) => layer(`layer${at}`, `V${at + 10}`, 0, 100)),
   ])
   SelectionStore.getState().selectItems(['title'])
   await userEvent.keyboard('{Control>}d{/Control}')
   const copy = ItemsStore.getState().items.at(-1)!
   const area = page.getByTestId('motion-layer-scroll-area').element()
   await expect.poll(() => area.scrollTop).toBeGreaterThan(0)
-  expect(rowOf(copy.id).getBoundingClientRect().bottom).toBeLessThanOrEqual(
-    area.getBoundingClientRect().bottom + 1,
-  )
+  const { bottom } = area.getBoundingClientRect()
+  await expect.poll(() => rowOf(copy.id)?.getBoundingClientRect().bottom).toBeLessThanOrEqual(bottom + 1)
 })
 
 test('of many layers only those near the view are drawn; one with the focus stays', async () => {
   const many = Array.from({ length: 300 }, (_, at) => layer(`layer${at}`, `V${at + 10}`, 0, 100))
   await open([...LAYERS, ...many])
-  const drawn = () => document.querySelectorAll('.quobrix-motion-name').length
-  expect(document.querySelectorAll('[data-motion-layer-item-id]')).toHaveLength(303)
-  expect(drawn()).toBeLessThan(60)
+  expect(document.querySelectorAll('[data-motion-layer-item-id]').length).toBeLessThan(120)
+  expect(document.querySelectorAll('.quobrix-motion-name').length).toBeLessThan(60)
   const name = rowOf('title').querySelector<HTMLElement>('.quobrix-motion-name')!
   name.focus()
   const area = page.getByTestId('motion-layer-scroll-area').element()
   area.scrollTop = area.scrollHeight
-  await expect.poll(() => rowOf('layer299').children.length).toBeGreaterThan(0)
+  await expect.poll(() => rowOf('layer299')?.children.length).toBeGreaterThan(0)
   expect([rowOf('badge').children.length, name.isConnected]).toEqual([0, true])
   name.blur()
   await expect.poll(() => name.isConnected).toBe(false)

@@ -17,8 +17,8 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { resolveTracks } from '@/document/core/tracks'
-import type { ItemKeyframes } from '@/document/records'
-import { useDrawnCount } from '@/ui/kit/drawn-count'
+import type { ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { RowBlocks, showRow } from '@/ui/kit/row-blocks'
 import { useTranslate } from '@/ui/kit/use-translate'
 import '@/ui/panels/layers/layer-tree.css'
 import '@/ui/timeline/keyframes/dopesheet.css'
@@ -94,9 +94,9 @@ type OpenMenu = { at: Point; itemId: string } | { at: Point; itemId: null }
 function LayerSheet() {
   const translate = useTranslate()
   const sheet = useElement<HTMLElement>()
-  const rows = useElement<HTMLUListElement>()
+  const rows = useElement<HTMLDivElement>()
   const playhead = useElement<HTMLDivElement>()
-  const marquee = useElement<HTMLLIElement>()
+  const marquee = useElement<HTMLDivElement>()
   const [menu, setMenu] = useState<OpenMenu | null>(null)
   const totalFrames = useStore(ItemsStore, activeTimelineEnd)
   useLayoutEffect(() => motionScale.followLength(totalFrames), [totalFrames])
@@ -104,7 +104,15 @@ function LayerSheet() {
   useLayoutEffect(() => followMotionScale(rows.current), [])
   useEffect(() => attachEditorWheel(sheet.current, motionScale), [])
   // Copies lie behind all other layers, at the end of the list.
-  useEffect(() => onNewSelectedClips(([copy]) => rowOf(copy.id)?.scrollIntoView({ block: 'nearest' })), [])
+  useEffect(
+    () =>
+      onNewSelectedClips(([copy]) => {
+        const { items, tracks } = ItemsStore.getState()
+        const at = topDown(items, tracks).findIndex(({ id }) => id === copy.id)
+        if (at >= 0) showRow(rows.current, at, LANE_HEIGHT_PX)
+      }),
+    [],
+  )
 
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
     if (!(event.target as Element).closest('[data-keyframe-lanes]')) return
@@ -148,15 +156,17 @@ function LayerSheet() {
       <FrameRuler scale={motionScale} onSeek={seek}>
         <RetimeRange />
       </FrameRuler>
-      <ul
+      {/* biome-ignore lint/a11y/useSemanticElements: blocks stand between the list and its rows. */}
+      <div
         ref={rows}
+        role="list"
         className="quobrix-motion-rows"
         data-testid="motion-layer-scroll-area"
         onPointerDown={pressEmptyPlace}
       >
         <LayerRows />
-        <li className="quobrix-marquee" ref={marquee} aria-hidden="true" />
-      </ul>
+        <div className="quobrix-marquee" ref={marquee} aria-hidden="true" />
+      </div>
       <div className="quobrix-keyframe-playhead" aria-hidden="true">
         <div ref={playhead} />
       </div>
@@ -168,7 +178,6 @@ function LayerSheet() {
   )
 }
 
-/** As they cover each other, the top one first. */
 function LayerRows() {
   const translate = useTranslate()
   const items = useStore(ItemsStore, (state) => state.items)
@@ -176,36 +185,34 @@ function LayerRows() {
   const keyframesByItemId = useStore(KeyframesStore, (state) => state.keyframesByItemId)
   const { filter, unfoldedLayers, expandedGroups } = useStore(MotionPanelStore, (state) => state)
   const trackById = useMemo(() => new Map(resolveTracks(tracks).map((track) => [track.id, track])), [tracks])
-  const layers = useMemo(() => {
-    const orderOf = (trackId: string) => trackById.get(trackId)?.order ?? 0
-    return items.toSorted((a, b) => orderOf(a.trackId) - orderOf(b.trackId) || a.from - b.from)
-  }, [items, trackById])
-  const drawnCount = useDrawnCount(layers.length)
-  const waitingCount = layers.length - drawnCount
+  const layers = useMemo(() => topDown(items, tracks), [items, tracks])
+  const isUnfolded = ({ id }: TimelineItem) => unfoldedLayers[id] ?? isAnimated(keyframesByItemId.get(id))
   if (layers.length === 0) {
-    return <li className="quobrix-keyframe-hint">{translate('editor.layerTree.empty')}</li>
+    return <p className="quobrix-keyframe-hint">{translate('editor.layerTree.empty')}</p>
   }
-  const rows = layers.slice(0, drawnCount).map((item) => {
-    const itemKeyframes = keyframesByItemId.get(item.id)
-    return (
-      <MotionRow
-        key={item.id}
-        item={item}
-        itemKeyframes={itemKeyframes}
-        filter={filter}
-        isUnfolded={unfoldedLayers[item.id] ?? isAnimated(itemKeyframes)}
-        expandedGroups={expandedGroups[item.id]}
-        isLocked={trackById.get(item.trackId)?.locked ?? false}
-        isLazy={layers.length > LAZY_FROM_LAYERS}
-      />
-    )
-  })
   return (
-    <>
-      {rows}
-      {waitingCount > 0 && <li aria-hidden="true" style={{ height: waitingCount * LANE_HEIGHT_PX }} />}
-    </>
+    <RowBlocks rows={layers} rowHeight={LANE_HEIGHT_PX} isHigher={isUnfolded}>
+      {(item) => (
+        <MotionRow
+          key={item.id}
+          item={item}
+          itemKeyframes={keyframesByItemId.get(item.id)}
+          filter={filter}
+          isUnfolded={isUnfolded(item)}
+          expandedGroups={expandedGroups[item.id]}
+          isLocked={trackById.get(item.trackId)?.locked ?? false}
+          isLazy={layers.length > LAZY_FROM_LAYERS}
+        />
+      )}
+    </RowBlocks>
   )
+}
+
+/** As they cover each other, the top one first. */
+function topDown(items: readonly TimelineItem[], tracks: readonly Track[]): TimelineItem[] {
+  const orders = new Map(resolveTracks(tracks).map(({ id, order }) => [id, order]))
+  const orderOf = ({ trackId }: TimelineItem) => orders.get(trackId) ?? 0
+  return items.toSorted((a, b) => orderOf(a) - orderOf(b) || a.from - b.from)
 }
 
 function isAnimated(itemKeyframes: ItemKeyframes | undefined): boolean {
@@ -213,10 +220,6 @@ function isAnimated(itemKeyframes: ItemKeyframes | undefined): boolean {
   return [...properties, ...vectorProperties, ...discreteProperties].some(
     ({ keyframes }) => keyframes.length > 0,
   )
-}
-
-function rowOf(itemId: string): Element | null {
-  return document.querySelector(`[data-motion-layer-item-id="${CSS.escape(itemId)}"]`)
 }
 
 function refOf(key: HTMLElement): MotionKeyframeRef {

@@ -44,7 +44,7 @@ const ALL_OPEN: ExpandedGroups = {}
 /** A layer and, under it, the lanes of what it animates. Its height is known before it is drawn. */
 export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
   const { item, itemKeyframes, filter, isUnfolded, expandedGroups = ALL_OPEN, isLocked, isLazy } = props
-  const row = useElement<HTMLLIElement>()
+  const row = useElement<HTMLDivElement>()
   const isDrawn = useNearView(row, isLazy)
   const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(item.id))
   const properties = useRowProperties(item, itemKeyframes, filter, isUnfolded)
@@ -54,8 +54,10 @@ export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
   )
   useLayoutEffect(() => layoutLanes(row.current))
   return (
-    <li
+    // biome-ignore lint/a11y/useSemanticElements: it stands in a block of the list.
+    <div
       ref={row}
+      role="listitem"
       className="quobrix-motion-layer"
       data-motion-layer-item-id={item.id}
       data-selected={isSelected || undefined}
@@ -77,7 +79,7 @@ export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
           )}
         </>
       )}
-    </li>
+    </div>
   )
 }, laneRowUnchanged)
 
