@@ -30,7 +30,7 @@ interface HistoryState {
   redoStack: HistoryEntry[]
   /** The open project and its open timeline. */
   activeContextKey: string
-  /** One step for all commands that run inside. */
+  /** One step for all commands that run inside. Listeners hear of it once it is whole. */
   group<T>(step: { type: StepName; payload?: Record<string, unknown> }, run: () => T): T
   clearHistory(): void
 }
@@ -41,7 +41,14 @@ export const HistoryStore = createStore<HistoryState>((set) => ({
   undoStack: [],
   redoStack: [],
   activeContextKey: contextKey(),
-  group: ({ type, payload = {} }, run) => runStep(type, payload, run),
+  group({ type, payload = {} }, run) {
+    if (isRunning) return runStep(type, payload, run)
+    // It may hold a command for each of thousands of clips.
+    const hidden = new HiddenChanges()
+    const result = hidden.within(() => runStep(type, payload, run))
+    hidden.show()
+    return result
+  },
   clearHistory: () => set({ undoStack: [], redoStack: [] }),
 }))
 
