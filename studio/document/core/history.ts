@@ -30,7 +30,7 @@ interface HistoryState {
   redoStack: HistoryEntry[]
   /** The open project and its open timeline. */
   activeContextKey: string
-  /** One step for all commands that run inside. Listeners hear of it once it is whole. */
+  /** One step for all commands that run inside. */
   group<T>(step: { type: StepName; payload?: Record<string, unknown> }, run: () => T): T
   clearHistory(): void
 }
@@ -41,14 +41,7 @@ export const HistoryStore = createStore<HistoryState>((set) => ({
   undoStack: [],
   redoStack: [],
   activeContextKey: contextKey(),
-  group({ type, payload = {} }, run) {
-    if (isRunning) return runStep(type, payload, run)
-    // It may hold a command for each of thousands of clips.
-    const hidden = new HiddenChanges()
-    const result = hidden.within(() => runStep(type, payload, run))
-    hidden.show()
-    return result
-  },
+  group: ({ type, payload = {} }, run) => runStep(type, payload, run),
   clearHistory: () => set({ undoStack: [], redoStack: [] }),
 }))
 
@@ -212,17 +205,21 @@ export function historyGuardAllows({ documentsAfter }: HistoryEntry): boolean {
 
 let isRunning = false
 
+/** Others hear of the step once it is whole: it may change thousands of clips one by one. */
 function runStep<T>(type: StepName, payload: Record<string, unknown>, run: () => T): T {
   const before = captureEditorSnapshot()
   if (isRunning) return runOrPutBack(before, run)
   const finish = startStep(type, payload, before)
-  return asStep(type, () =>
-    runOrPutBack(before, () => {
-      const result = run()
+  const hidden = new HiddenChanges()
+  const result = hidden.within(() =>
+    asStep(type, () => {
+      const answer = run()
       runAtOnce(finish())
-      return result
+      return answer
     }),
   )
+  hidden.show()
+  return result
 }
 
 function asStep<T>(type: StepName, run: () => T): T {
