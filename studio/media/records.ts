@@ -490,7 +490,9 @@ export interface Filmstrip {
 export interface FilmstripFrame {
   /** The second of the source that it shows. */
   index: number
-  url: string
+  picture: Blob
+  /** Of the picture. */
+  readonly url: string
   bitmap?: ImageBitmap
   byteSize?: number
 }

@@ -109,12 +109,9 @@ export const filmstripService = {
   },
 
   /** The caller closes it. */
-  async createFrameBitmap({ bitmap, url }: FilmstripFrame): Promise<ImageBitmap> {
+  createFrameBitmap({ bitmap, picture }: FilmstripFrame): Promise<ImageBitmap> {
     // A closed one has no width.
-    if (bitmap?.width) return createImageBitmap(bitmap)
-    const picture = ObjectUrlRegistry.blobOf(url)
-    if (!picture) throw new Error('The filmstrip has gone')
-    return createImageBitmap(picture)
+    return createImageBitmap(bitmap?.width ? bitmap : picture)
   },
 
   /** Has the frames of a stretch ready, in seconds, before somebody looks at it. */

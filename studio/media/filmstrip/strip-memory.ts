@@ -77,9 +77,9 @@ export class StripMemory {
   evictBitmaps(mediaId: string): boolean {
     this.endIdleness(mediaId)
     const strip = this.entries.get(mediaId)?.strip
-    const evicted = strip?.frames.filter(({ bitmap, url }) => bitmap && url) ?? []
+    const evicted = strip?.frames.filter(({ bitmap }) => bitmap) ?? []
     if (!strip || strip.isExtracting || evicted.length === 0) return false
-    const frames = strip.frames.map((frame) => (frame.url ? withoutBitmap(frame) : frame))
+    const frames = strip.frames.map(({ index, picture }) => makeFrame(index, picture))
     this.put(mediaId, { ...strip, frames })
     this.endIdleness(mediaId)
     for (const { bitmap } of evicted) bitmap?.close()
@@ -129,19 +129,36 @@ export class StripMemory {
   }
 }
 
+/** By picture: the page waits for the browser at each address, and few are ever asked for. */
+const addresses = new WeakMap<Blob, string>()
+
 export function makeFrame(index: number, picture: Blob, bitmap?: ImageBitmap): FilmstripFrame {
+  return {
+    index,
+    picture,
+    byteSize: picture.size,
+    get url() {
+      return addressOf(picture)
+    },
+    ...(bitmap && { bitmap }),
+  }
+}
+
+export function releaseFrame({ picture, bitmap }: FilmstripFrame): void {
+  bitmap?.close()
+  const address = addresses.get(picture)
+  if (address === undefined) return
+  ObjectUrlRegistry.unregister(address)
+  addresses.delete(picture)
+}
+
+function addressOf(picture: Blob): string {
+  const known = addresses.get(picture)
+  if (known !== undefined) return known
   const url = URL.createObjectURL(picture)
   ObjectUrlRegistry.register(url, picture)
-  return { index, url, byteSize: picture.size, ...(bitmap && { bitmap }) }
-}
-
-export function releaseFrame({ url, bitmap }: FilmstripFrame): void {
-  bitmap?.close()
-  ObjectUrlRegistry.unregister(url)
-}
-
-function withoutBitmap({ bitmap: _evicted, ...frame }: FilmstripFrame): FilmstripFrame {
-  return frame
+  addresses.set(picture, url)
+  return url
 }
 
 function bytesOf({ bitmap, byteSize = 0 }: FilmstripFrame): number {

@@ -32,7 +32,7 @@ it.each([
 })
 
 const clip = { pixelsPerSecond: 10, effectiveStart: 5, effectiveEnd: 25, speed: 1, isReversed: false }
-const frames = [0, 5, 10, 20].map((index) => ({ index, url: '' }))
+const frames = [0, 5, 10, 20].map((index) => ({ index, url: '', picture: new Blob() }))
 const row = { ...clip, frames, renderWidth: 200, visibleStartPx: 0, visibleEndPx: 200, tileWidth: 50 }
 
 it('shows the nearest frame in each tile, the earlier one of two', () => {
