@@ -105,30 +105,31 @@ async function solveClips(
 function applyOperation(operation: CameraTrackOperation, solves: Solves, canvas: Canvas): string {
   const clip = filmClip(operation.itemId)
   const { id } = clip
+  const name = clipName(id)
   switch (operation.type) {
     case 'solve': {
       const solve = solves.get(id) ?? refuseInvalid('The solve did not finish.')
       storeSolve(clip, solve, canvas)
-      return `Solved the camera of ${id}: ${(solve.error ?? 0).toFixed(2)} px error, ${lensOfSolve(solve)} mm lens (${FILM_MM} mm film), ${solve.frames.length} frames.`
+      return `Solved the camera of ${name}: ${(solve.error ?? 0).toFixed(2)} px error, ${lensOfSolve(solve)} mm lens (${FILM_MM} mm film), ${solve.frames.length} frames.`
     }
     case 'ground': {
       const solve = solveOf(clip)
       storeSolve(clip, { ...solve, ground: findGround(clip, solve, operation, canvas.fps) }, canvas)
-      return `Set the ground of ${id}.`
+      return `Set the ground of ${name}.`
     }
     case 'camera':
       solveOf(clip)
-      return `Laid camera ${applyCameraSolve(id, canvas)} from the solve of ${id}.`
+      return `Laid camera ${applyCameraSolve(id, canvas)} from the solve of ${name}.`
     case 'text': {
       solveOf(clip)
       const { text, x = 0, z = 0 } = operation
       const { textId, cameraId } = placeTextOnGround(id, { text, at: { x, z } }, canvas)
-      return `Laid 3D text ${textId} on the ground of ${id}, seen through camera ${cameraId}.`
+      return `Laid 3D text ${textId} on the ground of ${name}, seen through camera ${cameraId}.`
     }
     case 'remove':
       solveOf(clip)
       ItemsStore.getState()._updateItem(id, { cameraSolve: undefined })
-      return `Removed the camera solve of ${id}.`
+      return `Removed the camera solve of ${name}.`
   }
 }
 

@@ -46,7 +46,7 @@ it('reframes a clip with keys that can be edited, in place of an earlier zoom', 
   const zoom = { kind: 'scalar', property: 'layerScale', keyframes } as const
   KeyframesStore.getState()._replaceLaneKeyframes('film', zoom)
   const receipt = await edit({ type: 'reframe', itemId: 'film', subject: 'center' })
-  expect(receipt).toMatchObject({ status: 'success', summary: 'Reframed film with 2 position keys.' })
+  expect(receipt).toMatchObject({ status: 'success', summary: 'Reframed “film” with 2 position keys.' })
   expect(item('film').transform).toMatchObject({ ...box, x: 200 })
   const { properties, vectorProperties } = KeyframesStore.getState().getKeyframesForItem('film')!
   expect(properties.flatMap((lane) => lane.keyframes)).toEqual([])
@@ -81,7 +81,7 @@ it('gives the timeline another shape, and leaves small pictures small', async ()
 it('keeps depth settings, erases an object and tells how far both are', async () => {
   await edit({ type: 'set_depth', itemId: 'film', mode: 'fog', focus: 0.3 })
   const changed = await edit({ type: 'set_depth', itemId: 'film', mode: 'fog', amount: 0.5 })
-  expect(changed.summary).toBe('Gave film fog in #c8d2dc from 0.3 depth farther, up to 0.5.')
+  expect(changed.summary).toBe('Gave “film” fog in #c8d2dc from 0.3 depth farther, up to 0.5.')
   expect(forgetVisionFailure.mock.lastCall![0].job).toMatchObject({ op: 'depth' })
   await edit({ type: 'erase_object', itemId: 'film', box: [0.6, 0.7, 0.2, 0.1], atFrame: 15 })
   expect(item('film').subjectMatte).toEqual({

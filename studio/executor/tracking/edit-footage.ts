@@ -165,41 +165,42 @@ function applyOperation(operation: FootageOperation, findings: Findings): string
     return reshapeTimeline(operation.aspect, finished(findings.reshaped.get(operation)))
   }
   const { id } = findEditableClip(operation.itemId)
+  const name = clipName(id)
   switch (operation.type) {
     case 'reframe': {
       const reframed = finished(findings.reframed.get(operation))
       keyReframing(id, reframed)
-      return `Reframed ${id} with ${reframed.position.length} position keys.${describeShots(reframed.shots)}`
+      return `Reframed ${name} with ${reframed.position.length} position keys.${describeShots(reframed.shots)}`
     }
     case 'follow_cursor': {
       const found = finished(findings.zoomed.get(operation))
       keyCursorZoom(id, found)
-      return `Found ${found.clicks} clicks in ${id} and keyed ${found.zooms} zooms.`
+      return `Found ${found.clicks} clicks in ${name} and keyed ${found.zooms} zooms.`
     }
     case 'eye_contact': {
       const found = findings.eyes.get(operation) ?? filmClip(id).eyeContact
       _updateItem(id, { eyeContact: { ...finished(found), ...settingsOfEyes(operation) } })
-      return `Turned the gaze of ${id} to the lens.`
+      return `Turned the gaze of ${name} to the lens.`
     }
     case 'erase_object':
       _updateItem(id, { subjectMatte: erasedMatte(operation) })
       retryVision(segmentationJobFor(filmClip(id), fps))
-      return `The object of ${id} is taken out as soon as what lies behind it is worked out.`
+      return `The object of ${name} is taken out as soon as what lies behind it is worked out.`
     case 'remove': {
       const { subjectMatte } = filmClip(id)
       if (operation.fix === 'eye_contact') _updateItem(id, { eyeContact: undefined })
       else if (subjectMatte) _updateItem(id, { subjectMatte: { ...subjectMatte, erase: undefined } })
-      return `Took ${operation.fix === 'erase' ? 'the erased object' : 'eye contact'} off ${id}.`
+      return `Took ${operation.fix === 'erase' ? 'the erased object' : 'eye contact'} off ${name}.`
     }
     case 'set_depth': {
       const depth = depthOf(operation)
       _updateItem(id, { depth })
       retryVision(depthJobFor(filmClip(id), fps))
-      return `Gave ${id} ${describeDepth(depth)}.`
+      return `Gave ${name} ${describeDepth(depth)}.`
     }
     case 'remove_depth':
       _updateItem(id, { depth: undefined })
-      return `Took the depth effect off ${id}.`
+      return `Took the depth effect off ${name}.`
   }
 }
 

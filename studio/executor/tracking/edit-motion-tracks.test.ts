@@ -56,7 +56,7 @@ it('tracks a point and lets a title follow it, as one step', async () => {
     offset: { x: 0, y: -100 },
   })
   expect(receipt.summary).toBe(
-    'Tracked point point-track on film, frames 0–39 (lost at frame 40). title now follow their tracks.',
+    'Tracked point point-track on “film”, frames 0–39 (lost at frame 40). “title” now follow their tracks.',
   )
   expect(trackMotion.mock.lastCall![0]).toMatchObject({
     kind: 'point',

@@ -264,9 +264,9 @@ function describeFinished({ tracked, follows, blurred }: Finished): string {
   return [
     ...tracked.map(({ kind, trackId, clipId, frames, lostAtFrame }) => {
       const lost = lostAtFrame === undefined ? '' : ` (lost at frame ${lostAtFrame})`
-      return `Tracked ${kind} ${trackId} on ${clipId}, frames ${frames[0]}–${frames[1]}${lost}.`
+      return `Tracked ${kind} ${trackId} on ${clipName(clipId)}, frames ${frames[0]}–${frames[1]}${lost}.`
     }),
-    ...(follows.length > 0 ? [`${follows.join(', ')} now follow their tracks.`] : []),
+    ...(follows.length > 0 ? [`${follows.map(clipName).join(', ')} now follow their tracks.`] : []),
     ...blurred.map(
       ({ clipId, layerIds }) => `Blurred ${layerIds.length} face(s) of ${clipId}: ${layerIds.join(', ')}.`,
     ),

@@ -91,7 +91,7 @@ function applyOperation(operation: StabilizationOperation, measured: Measured): 
   const clip = filmClip(operation.itemId)
   if (operation.type === 'remove') {
     steadyClip(clip, undefined)
-    return `Took the stabilisation off ${clip.id}.`
+    return `Took the stabilisation off ${clipName(clip.id)}.`
   }
   const path = measured.get(clip.id) ?? clip.stabilization
   if (!path) throw new Error('The camera was not measured.')
@@ -99,7 +99,7 @@ function applyOperation(operation: StabilizationOperation, measured: Measured): 
   steadyClip(clip, record)
   const { sourceWidth: width, sourceHeight: height, fps } = record
   const { zoom } = stabilisationWarps(record.path, record, { width, height, fps })
-  return `Stabilised ${clip.id} (zoom ${zoom.toFixed(3)}).`
+  return `Stabilised ${clipName(clip.id)} (zoom ${zoom.toFixed(3)}).`
 }
 
 function steadyClip(clip: TimelineItem, record: StabilisationRecord | undefined): void {
