@@ -17,7 +17,7 @@ import {
 import { importHandle, importMediaFile } from './import-media'
 import { updateMediaCaptions } from './media-captions'
 import { getMediaFile } from './media-files'
-import { mirrorOpfsMediaToWorkspace, probeMissingVideoSourceColors } from './media-upkeep'
+import { addThumbnail, mirrorOpfsMediaToWorkspace, probeMissingVideoSourceColors } from './media-upkeep'
 import { groupPickedFiles } from './picked-imports'
 import { parseLottieFile } from './read-media-file'
 import { moveLinks, relinkMediaHandle } from './relink-media'
@@ -49,6 +49,7 @@ export const mediaLibraryService = {
   deleteMediaBatchFromProject,
   updateMediaCaptions,
   probeMissingVideoSourceColors,
+  addThumbnail,
   mirrorOpfsMediaToWorkspace,
   getThumbnailBlobUrl,
   prefetchThumbnails,

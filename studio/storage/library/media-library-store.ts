@@ -162,6 +162,11 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       await service.probeMissingVideoSourceColors(healthy, (media) => {
         if (isOpen(projectId)) replaceMediaItem(media)
       })
+      for (const media of healthy) {
+        if (!isOpen(projectId)) return
+        const drawn = media.thumbnailId ? undefined : await service.addThumbnail(media)
+        if (drawn && isOpen(projectId)) replaceMediaItem(drawn)
+      }
     }
     scheduleBackgroundWork(complete, { priority: 'heavy', delayMs: COMPLETION_DELAY_MS })
   }

@@ -219,6 +219,16 @@ it('leaves nothing of a generated picture whose storing fails at any step', asyn
   }
 })
 
+it('draws a thumbnail for a medium that came in without one', async () => {
+  const media = await importFilm()
+  expect(await mediaLibraryService.getThumbnailBlobUrl(media.id)).toBe(null)
+  const { metadata } = await libraryPorts.processMedia(new Blob(), 'video/mp4')
+  libraryPorts.processMedia = async () => ({ metadata, thumbnail: new Blob(['picture']) })
+  const { thumbnailId } = (await mediaLibraryService.addThumbnail(media))!
+  const url = await mediaLibraryService.getThumbnailBlobUrl(media.id, thumbnailId)
+  expect(await (await fetch(url!)).text()).toBe('picture')
+})
+
 it('takes the length of a recording from its recorder when nothing else tells it', async () => {
   libraryPorts.processMedia = async () => ({ metadata: { type: 'audio', duration: 0, codec: 'opus' } })
   const take = new File(['noise'], 'take', { type: 'video/webm;codecs=opus' })

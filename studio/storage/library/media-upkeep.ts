@@ -6,6 +6,7 @@ import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { updateMedia, workspaceMediaFile, writeMediaSource } from '../workspace/media-records'
 import { thumbnailSizeOf } from './media-description'
 import { getMediaFile } from './media-files'
+import { readMediaFile } from './read-media-file'
 import { sourceNameOf, storeThumbnail } from './store-media'
 
 const COPIES_AT_ONCE = 4
@@ -37,6 +38,21 @@ export async function probeMissingVideoSourceColors(
     onUpdate?.(record)
   }
   return updated
+}
+
+/** For media that came in without a page to draw on, as from the command line. */
+export async function addThumbnail(media: MediaMetadata): Promise<MediaMetadata | undefined> {
+  try {
+    const file = await getMediaFile(media)
+    if (!file) return undefined
+    const { thumbnail } = await readMediaFile(new File([file], media.fileName), media.mimeType)
+    const thumbnailId = thumbnail && (await storeThumbnail(media.id, thumbnail, 0))
+    return thumbnailId ? await updateMedia(media.id, { thumbnailId }) : undefined
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn(`No thumbnail could be drawn of ${media.id}:`, error)
+    return undefined
+  }
 }
 
 /** Copies media of private storage into the workspace folder, where the person finds them. */
