@@ -16,6 +16,7 @@ import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { withExactBlue } from './exact-blue'
+import { inFilmShape } from './film-shape'
 import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
 
 /** An open video file; times are seconds from where its picture begins, or nearly. */
@@ -89,7 +90,12 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
       track.getColorSpace(),
     ])
     const firstTimestamp = start - delay
-    const sink = new EarlierSampleSink(track, await decoderOptionsOf(track), delay)
+    const size = { width, height }
+    const settle = (sample: VideoSample) => {
+      sample.setTimestamp(sample.timestamp - delay)
+      return inFilmShape(sample, size)
+    }
+    const sink = new SettledSampleSink(track, await decoderOptionsOf(track), delay, settle)
     const openStream = await openKeyPacketStream(track)
     return {
       input,
@@ -99,16 +105,16 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
       firstTimestamp,
       openSamples: openStream
         ? (seconds, wanted) =>
-            earlier(
+            changed(
               openStream(seconds + delay, () => wanted() + delay),
-              delay,
+              settle,
             )
         : (seconds) => sink.decodedSamples(seconds),
       async keyTimeBefore(seconds) {
         const packet = await packets.getKeyPacket(seconds + delay, { metadataOnly: true })
         return packet ? packet.timestamp - delay : firstTimestamp
       },
-      size: { width, height },
+      size,
       canBeTransparent: await track.canBeTransparent().catch(() => false),
       hdr: hdrSourceColorOf(colorSpace),
     }
@@ -119,19 +125,20 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
 }
 
 /** Asks for pictures, and hands them out, as if the film began earlier. */
-class EarlierSampleSink extends VideoSampleSink {
+class SettledSampleSink extends VideoSampleSink {
   constructor(
     track: InputVideoTrack,
     options: VideoSinkDecoderOptions,
     private readonly delay: number,
+    /** Gives a picture its time and shape in the film. */
+    private readonly settle: (sample: VideoSample) => VideoSample,
   ) {
     super(track, options)
   }
 
   override async getSample(seconds: number): Promise<VideoSample | null> {
     const sample = await super.getSample(seconds + this.delay)
-    sample?.setTimestamp(sample.timestamp - this.delay)
-    return sample && withExactBlue(sample)
+    return sample && withExactBlue(this.settle(sample))
   }
 
   override samples(start?: number, end?: number): AsyncGenerator<VideoSample, void, unknown> {
@@ -141,30 +148,19 @@ class EarlierSampleSink extends VideoSampleSink {
   /** As the decoder has them, for those who pass over most. */
   decodedSamples(start?: number, end?: number): AsyncGenerator<VideoSample, void, unknown> {
     const [from, to] = [start, end].map((seconds) => seconds && seconds + this.delay)
-    return earlier(super.samples(from, to), this.delay)
+    return changed(super.samples(from, to), this.settle)
   }
 
   override samplesAtTimestamps(times: readonly number[]): AsyncGenerator<VideoSample | null, void, unknown> {
     const samples = super.samplesAtTimestamps(times.map((seconds) => seconds + this.delay))
-    return changed(earlier(samples, this.delay), withExactBlue)
+    return changed(samples, (sample) => withExactBlue(this.settle(sample)))
   }
-}
-
-function earlier<Sample extends VideoSample | null>(
-  samples: AsyncGenerator<Sample, void, unknown>,
-  delay: number,
-): AsyncGenerator<Sample, void, unknown> {
-  if (delay === 0) return samples
-  return changed(samples, async (sample) => {
-    sample.setTimestamp(sample.timestamp - delay)
-    return sample
-  })
 }
 
 /** Its `return` stays the reader's own, which ends a decoder that is still at work. */
 function changed<Sample extends VideoSample | null>(
   samples: AsyncGenerator<Sample, void, unknown>,
-  change: (sample: VideoSample) => Promise<VideoSample>,
+  change: (sample: VideoSample) => VideoSample | Promise<VideoSample>,
 ): AsyncGenerator<Sample, void, unknown> {
   const next = samples.next.bind(samples)
   samples.next = async () => {
