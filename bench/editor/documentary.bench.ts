@@ -124,6 +124,15 @@ measure('clear the caches', async () => {
   await page.locator('.quobrix-upkeep-outcome').waitFor({ timeout: 120_000 })
 })
 measure('open Layers', () => panel('Layers').click())
+measure('open Inspector', () => panel('Inspector').click())
+measure('inspect all', async () => {
+  await ruler.click()
+  await page.keyboard.press('Control+a')
+})
+measure('change the volume of all', () =>
+  page.getByRole('slider', { name: 'Volume', exact: true }).first().press('ArrowLeft'),
+)
+measure('undo the volume', () => page.keyboard.press('Control+z'))
 
 /** Presses the first clip in view at a share of its width. */
 async function drag(share: number, byPx: number): Promise<void> {

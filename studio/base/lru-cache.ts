@@ -15,6 +15,8 @@ export class LruCache<K, V> {
   /** Oldest first. */
   private readonly entries = new Map<K, { value: V; bytes: number }>()
   private totalBytes = 0
+  /** The key that was used last: thousands of reads in a row ask for the same one. */
+  private newest: K | undefined
 
   constructor(private readonly options: LruCacheOptions<K, V>) {}
 
@@ -33,8 +35,11 @@ export class LruCache<K, V> {
   get(key: K): V | undefined {
     const entry = this.entries.get(key)
     if (!entry) return undefined
-    this.entries.delete(key)
-    this.entries.set(key, entry)
+    if (key !== this.newest) {
+      this.entries.delete(key)
+      this.entries.set(key, entry)
+      this.newest = key
+    }
     return entry.value
   }
 
@@ -46,6 +51,7 @@ export class LruCache<K, V> {
       this.totalBytes -= previous.bytes
     }
     this.entries.set(key, { value, bytes })
+    this.newest = key
     this.totalBytes += bytes
     if (previous && previous.value !== value) this.options.onEvict?.(previous.value, key)
     this.evictOldest()

@@ -42,10 +42,15 @@ export function layersBehind(
 
 /** This layer already follows the other through its parents. */
 export function isParentedTo(itemId: string, otherId: string, getItem: GetItem): boolean {
+  return parentIdsOf(itemId, getItem).has(otherId)
+}
+
+/** Its parent, that one's parent, and so on. */
+export function parentIdsOf(itemId: string, getItem: GetItem): Set<string> {
   const parentOf = (id: string) => getItem(id)?.transformParent?.parentItemId
   const parents = reachable([itemId], (id) => [parentOf(id) ?? ''])
   parents.delete(itemId)
-  return parents.has(otherId)
+  return parents
 }
 
 /** The other layer already moves this one by links or its rig; as its parent it would count twice. */

@@ -43,10 +43,17 @@ export function addItemOnNewTrack(item: TimelineItem, tracks: Track[]): void {
 
 /** A patch field set to undefined clears the field. */
 export function updateItem(id: string, patch: ItemPatch): void {
-  if (!isEditable(id) || (patch.trackId !== undefined && isTrackLocked(patch.trackId))) return
-  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem(id, patch), {
-    id,
-    fields: Object.keys(patch),
+  updateItems([[id, patch]])
+}
+
+/** Those on locked tracks stay as they are. */
+export function updateItems(patches: readonly (readonly [id: string, patch: ItemPatch])[]): void {
+  const allowed = patches.filter(
+    ([id, { trackId }]) => isEditable(id) && (trackId === undefined || !isTrackLocked(trackId)),
+  )
+  if (allowed.length === 0) return
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItems(allowed), {
+    ids: allowed.map(([id]) => id),
   })
 }
 

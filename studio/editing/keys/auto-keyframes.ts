@@ -26,13 +26,15 @@ const log = createLogger('Timeline')
 /** Properties that take a key from an edit although they have none yet. */
 export const AutoKeyingStore = createStore<{
   armed: ReadonlySet<string>
-  setArmed(itemId: string, property: string, on: boolean): void
+  setArmed(properties: readonly { itemId: string; property: string }[], on: boolean): void
 }>((set, get) => ({
   armed: new Set(),
-  setArmed(itemId, property, on) {
+  setArmed(properties, on) {
     const armed = new Set(get().armed)
-    if (on) armed.add(armedKey(itemId, property))
-    else armed.delete(armedKey(itemId, property))
+    for (const { itemId, property } of properties) {
+      if (on) armed.add(armedKey(itemId, property))
+      else armed.delete(armedKey(itemId, property))
+    }
     set({ armed })
   },
 }))

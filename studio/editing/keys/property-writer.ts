@@ -2,7 +2,8 @@ import { propertyAccess } from '@/animation/properties/property-access'
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import type { Lane } from '@/animation/records'
 import { baseValueOf, interpolateLane, propertyKeysOf } from '@/animation/values/interpolation'
-import { updateItem } from '@/document/core/item-commands'
+import { lookUp } from '@/base/known-entries'
+import { updateItems } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -11,13 +12,19 @@ import type { PropertyValue } from '../records'
 import { isAutoKeyed } from './auto-keyframes'
 import { openTimelineCanvas } from './evaluation-context'
 import {
-  addKeyframe,
+  addKeyframes,
   addVectorKeyframe,
   setDiscreteKeyframes,
-  updateKeyframe,
+  updateKeyframes,
   updateVectorKeyframe,
 } from './keyframe-commands'
 import { findKeyframeLane } from './lanes'
+
+interface PropertyWrite {
+  item: TimelineItem
+  property: string
+  value: PropertyValue
+}
 
 /** Keys the value when the property has keys, else sets the item's own. */
 export function writePropertyAtFrame(
@@ -26,18 +33,30 @@ export function writePropertyAtFrame(
   value: PropertyValue,
   timelineFrame: number,
 ): void {
-  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
-  const lane =
-    findKeyframeLane(keyframes, property) ?? (property === 'z' ? depthLaneOf(keyframes) : undefined)
-  if (lane?.kind === 'discrete') {
-    setDiscreteKeyframes([{ itemId: item.id, property, frame: frameInClip(item, timelineFrame), value }])
-  } else if (lane?.kind === 'vector') {
-    writeVectorComponent(item, lane, property, Number(value), frameInClip(item, timelineFrame))
-  } else if (typeof value !== 'boolean' && (lane || isAutoKeyed(item.id, property))) {
-    writeLaneKeyframe(item, property, value, timelineFrame)
-  } else {
-    writeOwnValue(item.id, property, value)
+  writePropertiesAtFrame([{ item, property, value }], timelineFrame)
+}
+
+/** The same for thousands of items at once. */
+export function writePropertiesAtFrame(writes: readonly PropertyWrite[], timelineFrame: number): void {
+  const keyed: PropertyWrite[] = []
+  const unkeyed: PropertyWrite[] = []
+  for (const write of writes) {
+    const { item, property, value } = write
+    const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+    const lane =
+      findKeyframeLane(keyframes, property) ?? (property === 'z' ? depthLaneOf(keyframes) : undefined)
+    if (lane?.kind === 'discrete') {
+      setDiscreteKeyframes([{ itemId: item.id, property, frame: frameInClip(item, timelineFrame), value }])
+    } else if (lane?.kind === 'vector') {
+      writeVectorComponent(item, lane, property, Number(value), frameInClip(item, timelineFrame))
+    } else if (typeof value !== 'boolean' && (lane || isAutoKeyed(item.id, property))) {
+      keyed.push(write)
+    } else {
+      unkeyed.push(write)
+    }
   }
+  writeLaneKeyframes(keyed, timelineFrame)
+  writeOwnValues(unkeyed)
 }
 
 /** Sets a key, even where the property has none yet. */
@@ -47,11 +66,23 @@ export function writeLaneKeyframe(
   value: number | string,
   timelineFrame: number,
 ): void {
-  const frame = frameInClip(item, timelineFrame)
-  const keys = propertyKeysOf(KeyframesStore.getState().getKeyframesForItem(item.id), property)
-  const existing = keys.find((key) => key.frame === frame)
-  if (existing) updateKeyframe(item.id, property, existing.id, { value })
-  else addKeyframe(item.id, property, frame, value)
+  writeLaneKeyframes([{ item, property, value }], timelineFrame)
+}
+
+export function writeLaneKeyframes(writes: readonly PropertyWrite[], timelineFrame: number): void {
+  const { getKeyframesForItem } = KeyframesStore.getState()
+  const places = writes.map(({ item, property, value }) => {
+    const frame = frameInClip(item, timelineFrame)
+    const keys = propertyKeysOf(getKeyframesForItem(item.id), property)
+    const keyframeId = keys.find((key) => key.frame === frame)?.id
+    return { itemId: item.id, property, frame, value: value as number | string, keyframeId }
+  })
+  addKeyframes(places.filter(({ keyframeId }) => keyframeId === undefined))
+  updateKeyframes(
+    places.flatMap(({ itemId, property, value, keyframeId }) =>
+      keyframeId === undefined ? [] : [{ itemId, property, keyframeId, updates: { value } }],
+    ),
+  )
 }
 
 /** The lane of the place, when its keys carry the depth too. */
@@ -83,12 +114,25 @@ function writeVectorComponent(
 /** Changes the value of the clip itself, and no key. */
 export function writeOwnValue(itemId: string, property: string, value: PropertyValue): void {
   const item = ItemsStore.getState().itemById.get(itemId)
-  const next = item && propertyAccess(property)?.write(item, value)
-  if (!item || !next || next === item) return
+  if (item) writeOwnValues([{ item, property, value }])
+}
+
+function writeOwnValues(writes: readonly PropertyWrite[]): void {
+  const { itemById } = ItemsStore.getState()
+  const changed = new Map<string, TimelineItem>()
+  for (const { item, property, value } of writes) {
+    const current = changed.get(item.id) ?? itemById.get(item.id)
+    const next = current && propertyAccess(property)?.write(current, value)
+    if (next && next !== current) changed.set(item.id, next)
+  }
+  updateItems(Array.from(changed, ([id, next]) => [id, changedFields(lookUp(itemById, id), next)]))
+}
+
+function changedFields(item: TimelineItem, next: TimelineItem): ItemPatch {
   const fields = (Object.keys({ ...item, ...next }) as (keyof TimelineItem)[]).filter(
     (field) => next[field] !== item[field],
   )
-  updateItem(itemId, Object.fromEntries(fields.map((field) => [field, next[field]])) as ItemPatch)
+  return Object.fromEntries(fields.map((field) => [field, next[field]]))
 }
 
 /** With the playhead beside the clip, its nearest frame is the one that shows. */

@@ -64,7 +64,8 @@ export const PreviewOverrideStore = createStore<PreviewOverrideState>((set, get)
       else get().clearPreviewForItems([itemId])
     },
     clearPreviewForItems(itemIds) {
-      const left = Object.entries(get().preview).filter(([itemId]) => !itemIds.includes(itemId))
+      const cleared = new Set(itemIds)
+      const left = Object.entries(get().preview).filter(([itemId]) => !cleared.has(itemId))
       if (left.length < Object.keys(get().preview).length) {
         set({ preview: left.length > 0 ? Object.fromEntries(left) : NOTHING })
       }

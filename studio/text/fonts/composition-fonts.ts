@@ -1,4 +1,4 @@
-import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
+import { runInSlices, yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { messageOf } from '@quobrix/agent-core/message-of'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
@@ -74,11 +74,7 @@ export async function registerCompositionFonts(
       usedCodePoints: codePointsOf(letters),
       quiet,
     })
-    for (const text of texts) {
-      if (known?.has(text.item)) continue
-      tellMissingFeatures(text.item)
-      prepareVariants(text)
-    }
+    await runInSlices(prepareTexts(texts.filter(({ item }) => !known?.has(item))))
     await Promise.all([faceVariantsLoaded(), prepareVerticalMetrics(chosen)])
     const elapsedMs = Math.round(performance.now() - startedAt)
     logger.info('Registered render fonts', { families: chosen, elapsedMs })
@@ -182,6 +178,15 @@ function lettersOf(item: TimelineItem): string {
     words && [...new Set(`${words}${words.toUpperCase()}${words.toLocaleUpperCase('tr')}…`)].join('')
   lettersByItem.set(item, letters)
   return letters
+}
+
+/** Each is laid out, and one edit can change thousands. */
+function* prepareTexts(texts: readonly UsedItem<TextItem>[]): Generator<void, void> {
+  for (const text of texts) {
+    tellMissingFeatures(text.item)
+    prepareVariants(text)
+    yield
+  }
 }
 
 /** Asks for the faces with the features and axes of a text, at every step of an animated axis. */

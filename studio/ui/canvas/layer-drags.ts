@@ -1,4 +1,4 @@
-import { isParentedTo } from '@/animation/drivers/dependencies'
+import { parentIdsOf } from '@/animation/drivers/dependencies'
 import type { Point, Rect } from '@/base/geometry'
 import { lookUp } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
@@ -199,9 +199,8 @@ function dragOne(
 function withoutCarried(items: readonly TimelineItem[]): TimelineItem[] {
   const { itemById } = ItemsStore.getState()
   const getItem = (id: string) => itemById.get(id)
-  return items.filter(
-    (item) => !items.some((other) => other !== item && isParentedTo(item.id, other.id, getItem)),
-  )
+  const ids = new Set(items.map(({ id }) => id))
+  return items.filter(({ id }) => ![...parentIdsOf(id, getItem)].some((parentId) => ids.has(parentId)))
 }
 
 function boundsOfOthers(

@@ -15,7 +15,7 @@ import {
 import { attachFadingStrip } from './fading-strip'
 import { NumberField } from './number-field'
 import { Popover, PopoverContent, PopoverTrigger } from './popover'
-import { CompactSelectTrigger, Select, SelectContent, SelectItem } from './select'
+import { CompactChoice, CompactSelectTrigger, Select, SelectContent, SelectItem } from './select'
 import { Slider } from './slider'
 import './theme.css'
 import { TooltipProvider } from './tooltip'
@@ -358,6 +358,20 @@ describe('menus and lists', () => {
     await page.getByRole('option', { name: 'Teko' }).click()
     await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
     expect(document.activeElement).toBe(document.body)
+  })
+
+  test('a choice that was never opened shows its name, and takes a letter', async () => {
+    const choose = vi.fn()
+    const options = [
+      ['inter', 'Inter'],
+      ['teko', 'Teko'],
+    ] as const
+    root.render(<CompactChoice aria-label="Font" value="inter" options={options} onChange={choose} />)
+    const trigger = page.getByRole('combobox', { name: 'Font' })
+    await expect.element(trigger).toHaveTextContent('Inter')
+    trigger.element().focus()
+    await userEvent.keyboard('t')
+    expect(choose).toHaveBeenCalledExactlyOnceWith('teko')
   })
 
   test('a field that takes the focus while a list or popover fades out keeps it', async () => {

@@ -1,5 +1,5 @@
 import * as Primitive from 'radix-ui/select'
-import { type ComponentProps, type ReactNode, useContext } from 'react'
+import { type ComponentProps, type ReactNode, useContext, useState } from 'react'
 import { classNames } from './class-names'
 import './field.css'
 import './floating.css'
@@ -18,7 +18,7 @@ interface SelectTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
 }
 
 /** Shows the chosen item; a text that is cut off stands whole in the tooltip. */
-export function SelectTrigger({ className, placeholder, ...rest }: SelectTriggerProps) {
+export function SelectTrigger({ className, placeholder, children, ...rest }: SelectTriggerProps) {
   return (
     <Primitive.Trigger
       data-slot="select-trigger"
@@ -26,7 +26,7 @@ export function SelectTrigger({ className, placeholder, ...rest }: SelectTrigger
       {...rest}
     >
       <span data-slot="select-value" data-tooltip="">
-        <Primitive.Value placeholder={placeholder} />
+        <Primitive.Value placeholder={placeholder}>{children}</Primitive.Value>
       </span>
       <ChevronDownIcon size={14} />
     </Primitive.Trigger>
@@ -92,15 +92,26 @@ interface ChoiceProps<Value extends string> extends Omit<SelectTriggerProps, 'va
 /** A select with a plain list; what it takes beside that goes to its trigger. */
 export function Choice<Value extends string>(props: ChoiceProps<Value>) {
   const { value, options, disabled, onChange, ...trigger } = props
+  /** Until then its list, which can have thousands of options, is not made. */
+  const [isReached, setReached] = useState(false)
+  const reach = () => setReached(true)
   return (
-    <Select value={value} disabled={disabled} onValueChange={(next) => next && onChange(next as Value)}>
-      <SelectTrigger {...trigger} />
+    <Select
+      value={value}
+      disabled={disabled}
+      onOpenChange={reach}
+      onValueChange={(next) => next && onChange(next as Value)}
+    >
+      <SelectTrigger {...trigger} onFocus={reach}>
+        {options.find(([option]) => option === value)?.[1]}
+      </SelectTrigger>
       <SelectContent>
-        {options.map(([option, name]) => (
-          <SelectItem key={option} value={option}>
-            {name}
-          </SelectItem>
-        ))}
+        {isReached &&
+          options.map(([option, name]) => (
+            <SelectItem key={option} value={option}>
+              {name}
+            </SelectItem>
+          ))}
       </SelectContent>
     </Select>
   )

@@ -36,6 +36,12 @@ const STARTS: { [Name in StyleName]: object } = {
   },
 }
 
+const STARTING_NUMBERS = STYLE_PROPERTY_KEYS.flatMap((key) => {
+  const [, style, field] = fieldPathOf(key) ?? []
+  const value = propertyDefinition(key)?.defaultValue
+  return field && value !== undefined ? [{ style, field, value }] : []
+})
+
 /** The layer's styles with the request laid over them; undefined when none is left. */
 export function mergeLayerStyles(
   current: LayerStyles | undefined,
@@ -63,10 +69,7 @@ export function mergeLayerStyles(
 }
 
 function startingNumbers(name: StyleName): Record<string, number> {
-  const numbers = STYLE_PROPERTY_KEYS.flatMap((key) => {
-    const [, style, field] = fieldPathOf(key) ?? []
-    const value = propertyDefinition(key)?.defaultValue
-    return style === name && field && value !== undefined ? [[field, value]] : []
-  })
-  return Object.fromEntries(numbers)
+  return Object.fromEntries(
+    STARTING_NUMBERS.flatMap(({ style, field, value }) => (style === name ? [[field, value]] : [])),
+  )
 }

@@ -93,13 +93,7 @@ export function KeyedColorRow({ label, captionIds, property, color }: KeyedColor
     <LookColorRow
       label={label}
       color={shown}
-      action={
-        <KeyframeToggleButton
-          itemIds={captionIds}
-          property={property}
-          currentValuesByItemId={Object.fromEntries(captionIds.map((id) => [id, shown]))}
-        />
-      }
+      action={<KeyframeToggleButton itemIds={captionIds} property={property} getCurrentValue={() => shown} />}
       onTry={(next) => (next ? previewProperties(captionIds, change(next)) : cancelPreview(captionIds))}
       onCommit={(next) => commitProperties(captionIds, change(next))}
     />

@@ -1,6 +1,6 @@
 import { capitalized } from '@quobrix/agent-core/wording/capitalized'
-import { useState } from 'react'
-import { firstOf } from '@/base/known-entries'
+import { useMemo, useState } from 'react'
+import { firstOf, lookUp } from '@/base/known-entries'
 import type { TextIn } from '@/base/translate'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { AudioEqSettings, TimelineItem } from '@/document/records'
@@ -33,6 +33,9 @@ const END_BANDS = {
 } as const
 const TRAITS = ['Enabled', 'Type', 'FrequencyHz', 'GainDb', 'Q', 'SlopeDbPerOct'] as const
 
+/** That of most clips. */
+const FLAT = normalizeAudioEq({})
+
 /** What the curve spans. */
 const CURVE = { lowestHz: 20, highestHz: 20_000, reachDb: 24, steps: 96, sampleRate: 48_000 }
 
@@ -40,10 +43,27 @@ const CURVE = { lowestHz: 20, highestHz: 20_000, reachDb: 24, steps: 96, sampleR
 export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const [band, setBand] = useState<Band>('low')
+  const [isHeard] = useState(() => items.some((item) => isAudioEqAudible(settingsOf(item))))
+  return (
+    <PropertySection title={translate('editor.audioEq.title')} defaultOpen={isHeard}>
+      <EqRows items={items} band={band} setBand={setBand} />
+    </PropertySection>
+  )
+}
+
+interface EqRowsProps {
+  items: readonly TimelineItem[]
+  band: Band
+  setBand(band: Band): void
+}
+
+function EqRows({ items, band, setBand }: EqRowsProps) {
+  const translate = useTranslate()
   const text = (name: TextIn<'editor.audioEq'>) => translate(`editor.audioEq.${name}`)
   const itemIds = items.map(({ id }) => id)
+  const settings = useMemo(() => new Map(items.map((item) => [item, settingsOf(item)])), [items])
   const shared = <Field extends EqField>(field: Field) =>
-    mixedPropertyValue(items, (item) => settingsOf(item)[field], settingsOf(firstOf(items))[field])
+    mixedPropertyValue(items, (item) => settings.get(item)?.[field], lookUp(settings, firstOf(items))[field])
   const commit = (field: EqField, value: unknown) =>
     commitPatch(itemIds, (item) => eqPatch(item, field, value))
   const number = (
@@ -60,7 +80,7 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
       max={limits[1]}
       unit={unit}
       step={step}
-      read={(item) => settingsOf(item)[field] as number}
+      read={(item) => settings.get(item)?.[field] as number}
       patchOf={(item, value) => eqPatch(item, field, value)}
     />
   )
@@ -69,16 +89,13 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
   const isCut = type === end?.cut
   const types = [...(end ? [end.cut] : []), ...AUDIO_EQ_FILTER_TYPES]
   return (
-    <PropertySection
-      title={text('title')}
-      defaultOpen={items.some((item) => isAudioEqAudible(settingsOf(item)))}
-    >
+    <>
       <SwitchRow
         label={text('enabled')}
         checked={mixedPropertyValue(items, ({ audioEqEnabled }) => audioEqEnabled, true)}
         onChange={(on) => commitPatch(itemIds, () => ({ audioEqEnabled: on }))}
       />
-      <ResponseCurve settings={settingsOf(firstOf(items))} label={text('curve')} />
+      <ResponseCurve settings={lookUp(settings, firstOf(items))} label={text('curve')} />
       <Segmented<Band>
         label={text('band')}
         value={band}
@@ -112,7 +129,7 @@ export function AudioEqPanel({ items }: { items: readonly TimelineItem[] }) {
       )}
       {number('midGainDb', text('mid'), AUDIO_EQ_LIMITS.gainDb, 'dB')}
       {number('outputGainDb', text('output'), AUDIO_EQ_LIMITS.gainDb, 'dB')}
-    </PropertySection>
+    </>
   )
 }
 
@@ -138,7 +155,8 @@ function ResponseCurve({ settings, label }: { settings: AudioEqSettings; label: 
 }
 
 function settingsOf(item: TimelineItem): AudioEqSettings {
-  return normalizeAudioEq(readItemAudioEqLegacy(item))
+  const stored = readItemAudioEqLegacy(item)
+  return Object.keys(stored).length > 0 ? normalizeAudioEq(stored) : FLAT
 }
 
 /** An end band is written whole: one of its fields alone would hide the cut of an older clip. */

@@ -1,6 +1,8 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import type { SessionContext } from '@/animation/records'
 import { propertyValueAt } from '@/animation/values/property-values'
+import { builtFrom } from '@/base/built-from'
+import { tellView } from '@/base/late-views'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -47,10 +49,11 @@ function createLiveValueSource(itemIds: readonly string[], property: string): Li
 }
 
 function createSource(read: () => ItemValues): LiveValueSource<ItemValues> {
+  const readOnce = builtFrom(() => [shownMoment()], read)
   let snapshot: ItemValues = []
   return {
     getSnapshot() {
-      const next = read()
+      const next = readOnce()
       const isSame = next.length === snapshot.length && next.every((value, at) => value === snapshot[at])
       if (!isSame) snapshot = next
       return snapshot
@@ -82,7 +85,7 @@ function followStores(): () => void {
   const tell = () => {
     clearTimeout(timer)
     timer = undefined
-    for (const listener of [...listeners]) listener()
+    for (const listener of [...listeners]) tellView(listener)
   }
   const releases = [
     ItemsStore.subscribe(tell),

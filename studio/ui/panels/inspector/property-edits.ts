@@ -5,7 +5,7 @@ import { propertyAccess } from '@/animation/properties/property-access'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { HistoryStore } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
-import { updateItem } from '@/document/core/item-commands'
+import { updateItem, updateItems } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -16,7 +16,7 @@ import { fieldPathOf } from '@/document/values/field-paths'
 import { TIME_LANES } from '@/editing/clips/time-lanes'
 import { setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
 import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
-import { writeLaneKeyframe, writePropertyAtFrame } from '@/editing/keys/property-writer'
+import { writeLaneKeyframes, writePropertiesAtFrame } from '@/editing/keys/property-writer'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 
@@ -57,12 +57,19 @@ export function commitProperties(itemIds: readonly string[], changesOf: Property
   const { currentFrame } = PlaybackStore.getState()
   const [first] = currentItems(itemIds)
   const [property = ''] = first ? Object.keys(changesOf(first)) : []
-  commitEdit(commandOf(property), itemIds, (item) => {
-    for (const [property, value] of Object.entries(changesOf(item))) {
-      const write = hasOnlyKeys(property) ? writeLaneKeyframe : writePropertyAtFrame
-      write(item, property, value as number, currentFrame)
-      if (item.type === 'graphic') keepEditedControl(item, property)
-    }
+  commitEdit(commandOf(property), itemIds, (items) => {
+    const writes = items.flatMap((item) =>
+      Object.entries(changesOf(item)).map(([property, value]) => ({ item, property, value })),
+    )
+    writeLaneKeyframes(
+      writes.filter((write) => hasOnlyKeys(write.property)),
+      currentFrame,
+    )
+    writePropertiesAtFrame(
+      writes.filter((write) => !hasOnlyKeys(write.property)),
+      currentFrame,
+    )
+    for (const { item, property } of writes) if (item.type === 'graphic') keepEditedControl(item, property)
   })
 }
 
@@ -90,20 +97,20 @@ export function commitPatch(
   patchOf: (item: TimelineItem) => ItemPatch,
   type: StepName = 'SET_PROPERTY',
 ): void {
-  commitEdit(type, itemIds, (item) => {
-    updateItem(item.id, patchOf(item))
-    removeOrphanedKeys(item.id)
+  commitEdit(type, itemIds, (items) => {
+    updateItems(items.map((item) => [item.id, patchOf(item)]))
+    for (const { id } of items) removeOrphanedKeys(id)
   })
 }
 
-/** One undo step over all items, each as it is now. */
+/** One undo step over the items as they are now. */
 export function commitEdit(
   type: StepName,
   itemIds: readonly string[],
-  edit: (item: TimelineItem) => void,
+  edit: (items: readonly TimelineItem[]) => void,
 ): void {
   HistoryStore.getState().group({ type, payload: { count: itemIds.length } }, () => {
-    for (const item of currentItems(itemIds)) edit(item)
+    edit(currentItems(itemIds))
   })
   // The committed values must be there before the ones that were tried out go.
   queueMicrotask(() => cancelPreview(itemIds))

@@ -9,7 +9,7 @@ import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { GroupedKeyframeToggleButton, KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import { type FieldFormat, fieldFormatOf, toShown } from './field-format'
-import { useLiveValues } from './live-values'
+import { liveValueOf, useLiveValues } from './live-values'
 import { sharedValue } from './mixed-value'
 import { cancelPreview, commitProperties, type PropertyChanges, previewProperties } from './property-edits'
 import './property-fields.css'
@@ -129,7 +129,7 @@ export function ColorRow({ itemIds, property, label, onReset }: ColorRowProps) {
         <KeyframeToggleButton
           itemIds={itemIds}
           property={property}
-          currentValuesByItemId={valuesById(itemIds, values, color)}
+          getCurrentValue={(id) => liveValueOf(id, property) ?? color}
         />
       }
       color={color}
@@ -201,7 +201,7 @@ function useNumberProperty(
     values,
     number: {
       value: sharedValue(
-        values.map((value) => toShown(Number(value ?? 0), format)),
+        Array.from(new Set(values), (value) => toShown(Number(value ?? 0), format)),
         step / 10,
       ),
       step,
@@ -212,20 +212,6 @@ function useNumberProperty(
       onCommit: (shown: number) => commitProperties(itemIds, change(shown)),
       onCancel: () => cancelPreview(itemIds),
     },
-    toggle: (
-      <KeyframeToggleButton
-        itemIds={itemIds}
-        property={property}
-        currentValuesByItemId={valuesById(itemIds, values, 0)}
-      />
-    ),
+    toggle: <KeyframeToggleButton itemIds={itemIds} property={property} />,
   }
-}
-
-function valuesById<Fallback extends PropertyValue>(
-  itemIds: readonly string[],
-  values: readonly (PropertyValue | undefined)[],
-  fallback: Fallback,
-): Record<string, Fallback> {
-  return Object.fromEntries(itemIds.map((id, at) => [id, (values[at] ?? fallback) as Fallback]))
 }

@@ -5,7 +5,7 @@ import { useStore } from '@/base/use-store'
 import { HistoryStore } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
-import { AutoKeyingStore } from '@/editing/keys/auto-keyframes'
+import { AutoKeyingStore, isAutoKeyed } from '@/editing/keys/auto-keyframes'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { ContextMenu, DropdownMenuCheckboxItem, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
@@ -39,30 +39,31 @@ export function KeyingItems({
   properties?: readonly string[]
 }) {
   const translate = useTranslate()
-  const armed = useStore(AutoKeyingStore, (state) => state.armed)
-  const keyframesByItemId = useStore(KeyframesStore, (state) => state.keyframesByItemId)
-  const targets = items.flatMap((item) =>
-    (properties ?? animatablePropertiesOf(item)).map((property) => ({ itemId: item.id, property })),
+  const propertiesOf = (item: TimelineItem) => properties ?? animatablePropertiesOf(item)
+  const isArmed = useStore(AutoKeyingStore, () =>
+    items.every((item) => propertiesOf(item).every((property) => isAutoKeyed(item.id, property))),
   )
-  const isArmed = targets.every(({ itemId, property }) => armed.has(`${itemId}:${property}`))
-  const lanes = targets.flatMap(({ itemId, property }) => {
-    const lane = findKeyframeLane(keyframesByItemId.get(itemId), property)
-    return lane ? [{ itemId, property: lane.property }] : []
+  const keyframesByItemId = useStore(KeyframesStore, (state) => state.keyframesByItemId)
+  const lanes = items.flatMap((item) => {
+    const keyframes = keyframesByItemId.get(item.id)
+    if (!keyframes) return []
+    return propertiesOf(item).flatMap((property) => {
+      const lane = findKeyframeLane(keyframes, property)
+      return lane ? [{ itemId: item.id, property: lane.property }] : []
+    })
   })
+  const arm = (on: boolean) =>
+    AutoKeyingStore.getState().setArmed(
+      items.flatMap((item) => propertiesOf(item).map((property) => ({ itemId: item.id, property }))),
+      on,
+    )
   const clear = () =>
     HistoryStore.getState().group({ type: 'CLEAR_KEYFRAMES' }, () => {
       for (const { itemId, property } of lanes) removeKeyframesForProperty(itemId, property)
     })
   return (
     <>
-      <DropdownMenuCheckboxItem
-        checked={isArmed}
-        onCheckedChange={(on) => {
-          for (const { itemId, property } of targets) {
-            AutoKeyingStore.getState().setArmed(itemId, property, on)
-          }
-        }}
-      >
+      <DropdownMenuCheckboxItem checked={isArmed} onCheckedChange={arm}>
         {translate('editor.inspector.autoKey')}
       </DropdownMenuCheckboxItem>
       <DropdownMenuItem disabled={lanes.length === 0} onSelect={clear}>

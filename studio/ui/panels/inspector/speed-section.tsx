@@ -1,7 +1,7 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { useMemo } from 'react'
-import { drawLater } from '@/base/late-views'
 import { useStore } from '@/base/use-store'
-import { HistoryStore } from '@/document/core/history'
+import { runHistoryCommand, runLongCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Extrapolation, TimelineItem } from '@/document/records'
@@ -45,7 +45,7 @@ export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
         min={10}
         max={1600}
         disabled={isRemapped !== false}
-        onCommit={(percent) => drawLater(() => changeSpeed(itemIds, percent / 100))}
+        onCommit={(percent) => changeSpeed(itemIds, percent / 100)}
       />
       {items.some(({ type }) => CAN_REVERSE.has(type)) && (
         <SwitchRow
@@ -131,22 +131,29 @@ function percentOf(speed: number | 'mixed'): number | 'mixed' {
   return speed === 'mixed' ? speed : Math.round(speed * 10_000) / 100
 }
 
-/** Each clip keeps its source and takes as long as the speed asks; linked clips go along once. */
-function changeSpeed(itemIds: readonly string[], speed: number): void {
+/** While the page stays free: of thousands of clips, each moves all that come later. */
+async function changeSpeed(itemIds: readonly string[], speed: number): Promise<void> {
   const tellCuts = watchCuts(itemIds)
-  let refusal: Outcome = { ok: true }
-  HistoryStore.getState().group({ type: 'SET_SPEED' }, () => {
-    const done = new Set<string>()
-    for (const id of itemIds) {
-      const { items, itemById } = ItemsStore.getState()
-      const item = itemById.get(id)
-      if (!item || done.has(id)) continue
-      for (const target of collectLinkedTargets(items, id)) done.add(target.id)
-      const length = Math.max(1, Math.round((item.durationInFrames * (item.speed ?? 1)) / speed))
-      const outcome = rateStretchItem(id, item.from, length, speed)
-      if (!outcome.ok) refusal = outcome
-    }
-  })
-  tellRefusal(refusal)
+  const stretch = () => stretchInTurn(itemIds, speed)
+  const outcome =
+    (await runLongCommand('SET_SPEED', stretch)) ?? runHistoryCommand('SET_SPEED', () => runAtOnce(stretch()))
+  tellRefusal(outcome)
   tellCuts()
+}
+
+/** Each clip keeps its source and takes as long as the speed asks; linked clips go along once. */
+function* stretchInTurn(itemIds: readonly string[], speed: number): Generator<void, Outcome> {
+  let refusal: Outcome = { ok: true }
+  const done = new Set<string>()
+  for (const id of itemIds) {
+    const { items, itemById } = ItemsStore.getState()
+    const item = itemById.get(id)
+    if (!item || done.has(id)) continue
+    for (const target of collectLinkedTargets(items, id)) done.add(target.id)
+    const length = Math.max(1, Math.round((item.durationInFrames * (item.speed ?? 1)) / speed))
+    const outcome = rateStretchItem(id, item.from, length, speed)
+    if (!outcome.ok) refusal = outcome
+    yield
+  }
+  return refusal
 }

@@ -1,6 +1,7 @@
 import { BLEND_MODES } from '@quobrix/agent-core/catalogue/paint-blend-modes'
 import { AlignHorizontalSpaceBetween, AlignVerticalSpaceBetween } from 'lucide'
 import { useMemo } from 'react'
+import { drawLater } from '@/base/late-views'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { FEWEST_DISTRIBUTED } from '@/ui/canvas/distribute-evenly'
@@ -89,10 +90,12 @@ function DistributeRow({ items }: { items: readonly TimelineItem[] }) {
   const boxes = items.filter(isBoxed)
   if (boxes.length < FEWEST_DISTRIBUTED) return null
   const distribute = (axis: 'x' | 'y') =>
-    distributeLayers(
-      boxes.filter((item) => !moveBlockOf(item)),
-      axis,
-      PlaybackStore.getState().currentFrame,
+    drawLater(() =>
+      distributeLayers(
+        boxes.filter((item) => !moveBlockOf(item)),
+        axis,
+        PlaybackStore.getState().currentFrame,
+      ),
     )
   const buttons = [
     {

@@ -1,5 +1,5 @@
 import { HistoryStore } from '@/document/core/history'
-import { updateItem } from '@/document/core/item-commands'
+import { updateItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { applyTextStylePreset } from '@/document/values/text-style-presets'
 import { templateCanvas } from '@/ui/shell/editor/add-layer'
@@ -9,10 +9,9 @@ export function applyTextStyle(itemIds: readonly string[], presetId: string): vo
   const { itemById } = ItemsStore.getState()
   const canvas = templateCanvas({ itemType: 'text' })
   HistoryStore.getState().group({ type: 'APPLY_TEXT_STYLE', payload: { presetId } }, () => {
-    for (const id of itemIds) {
-      const item = itemById.get(id)
-      if (item?.type === 'text')
-        updateItem(id, applyTextStylePreset(item, presetId, canvas, item.textStyleScale))
-    }
+    const texts = itemIds.flatMap((id) => itemById.get(id) ?? []).filter((item) => item.type === 'text')
+    updateItems(
+      texts.map((item) => [item.id, applyTextStylePreset(item, presetId, canvas, item.textStyleScale)]),
+    )
   })
 }

@@ -1,4 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react'
+import { lookUp } from '@/base/known-entries'
 import type { TextIn } from '@/base/translate'
 import { translateOr } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
@@ -92,7 +93,8 @@ function AxisRow({ items, itemIds, axis }: AxisRowProps) {
     return <NumberRow itemIds={itemIds} property={property} label={fontAxisName(tag)} format={format} />
   }
   // The letters have what their weight gives them, and start to move from there.
-  const initial = Object.fromEntries(items.map((item) => [item.id, fontAxisValue(item, axis)]))
+  const initialOf = (id: string) =>
+    fontAxisValue(lookUp(ItemsStore.getState().itemById, id) as TextItem, axis)
   return (
     <PlainNumberRow
       items={items}
@@ -101,7 +103,7 @@ function AxisRow({ items, itemIds, axis }: AxisRowProps) {
       max={max}
       step={step}
       headerAction={
-        <KeyframeToggleButton itemIds={itemIds} property={property} currentValuesByItemId={initial} />
+        <KeyframeToggleButton itemIds={itemIds} property={property} getCurrentValue={initialOf} />
       }
       read={(item) => fontAxisValue(item, axis)}
       patchOf={(item, value) => ({ fontAxes: { ...item.fontAxes, [tag]: value } })}

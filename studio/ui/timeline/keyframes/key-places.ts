@@ -1,6 +1,7 @@
 import type { Lane } from '@/animation/records'
 import { retimeRovingKeys } from '@/animation/values/interpolation'
 import { HistoryStore } from '@/document/core/history'
+import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -30,7 +31,7 @@ export interface KeyPlace {
 }
 
 /** What a diamond says of all its places: no key may go there, all have one, or some have keys elsewhere. */
-type KeyState = 'in-transition' | 'outside' | 'keyed' | 'animated' | 'plain'
+export type KeyState = 'in-transition' | 'outside' | 'keyed' | 'animated' | 'plain'
 
 export function keyPlacesAt(
   itemIds: readonly string[],
@@ -41,19 +42,35 @@ export function keyPlacesAt(
     itemIds.map((itemId): KeyPlace => {
       const item = ItemsStore.getState().itemById.get(itemId)
       const frame = item ? timelineFrame - item.from : 0
+      const isOutside = !item || frame < 0 || frame >= item.durationInFrames
       const lane = findKeyframeLane(KeyframesStore.getState().getKeyframesForItem(itemId), property)
       const { transitions } = TransitionsStore.getState()
       return {
         itemId,
         property,
         frame,
-        isOutside: !item || frame < 0 || frame >= item.durationInFrames,
-        blockedRange: item && transitionBlockedRange(frame, itemId, item, transitions),
+        isOutside,
+        blockedRange: isOutside ? undefined : transitionBlockedRange(frame, itemId, item, transitions),
         lane,
         keyframeId: lane ? keyframeIdAt(lane, frame) : undefined,
       }
     }),
   )
+}
+
+/** The state of all these places. Of thousands of clips only the few under the playhead are looked at. */
+export function keyStateAt(
+  itemIds: readonly string[],
+  properties: readonly string[],
+  timelineFrame: number,
+): KeyState {
+  const { itemById } = ItemsStore.getState()
+  const reached = itemIds.filter((id) => {
+    const item = itemById.get(id)
+    return item && coversFrame(item, timelineFrame)
+  })
+  const state = keyStateOf(keyPlacesAt(reached, properties, timelineFrame))
+  return reached.length < itemIds.length && state !== 'in-transition' ? 'outside' : state
 }
 
 export function keyStateOf(places: readonly KeyPlace[]): KeyState {

@@ -66,7 +66,7 @@ test('keys only the clips that have no key there yet, and takes all of them away
     <KeyframeToggleButton
       itemIds={['a', 'c']}
       property="opacity"
-      currentValuesByItemId={{ a: 0.1, c: 0.2 }}
+      getCurrentValue={(id) => (id === 'a' ? 0.1 : 0.2)}
     />,
   )
   await userEvent.click(toggle('Add keyframe: Opacity'))

@@ -4,6 +4,7 @@ import { useState, useSyncExternalStore } from 'react'
 import { propertyValueAt } from '@/animation/values/property-values'
 import { parentOf } from '@/base/known-elements'
 import { firstOf } from '@/base/known-entries'
+import { tellView } from '@/base/late-views'
 import { entryWhere } from '@/base/list-entries'
 import { type TextIn, translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
@@ -18,7 +19,15 @@ import { Popover, PopoverAnchor, PopoverContent } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ExpressionEditButton } from './expression-button'
 import { ExpressionEditor } from './expression-editor'
-import { addKeysAt, type KeyPlace, keyPlacesAt, keyStateOf, removeKeysAt } from './key-places'
+import {
+  addKeysAt,
+  type KeyPlace,
+  type KeyState,
+  keyPlacesAt,
+  keyStateAt,
+  keyStateOf,
+  removeKeysAt,
+} from './key-places'
 import './keyframe-toggle.css'
 import { keyframePropertyLabel } from './property-labels'
 import { restingFrame } from './resting-playhead'
@@ -29,17 +38,14 @@ interface KeyframeToggleProps {
   itemIds: readonly string[]
   property: string
   /** Read when a key is added; without it the value at the playhead counts. */
-  getCurrentValue?(): PropertyValue
-  /** Where the clips differ. */
-  currentValuesByItemId?: Readonly<Record<string, PropertyValue>>
+  getCurrentValue?(itemId: string): PropertyValue
   disabled?: boolean
 }
 
 /** The diamond of a property row: keys the clips at the playhead, or takes their keys there away. */
 export function KeyframeToggleButton(props: KeyframeToggleProps) {
-  const { itemIds, property, getCurrentValue, currentValuesByItemId, disabled } = props
-  const readValue = ({ itemId }: KeyPlace) =>
-    currentValuesByItemId?.[itemId] ?? getCurrentValue?.() ?? valueAtPlayhead(itemId, property)
+  const { itemIds, property, getCurrentValue, disabled } = props
+  const readValue = ({ itemId }: KeyPlace) => getCurrentValue?.(itemId) ?? valueAtPlayhead(itemId, property)
   const [isEditing, setEditing] = useState(false)
   const [itemId, ...others] = itemIds
   const takesScripts = !TIME_LANES.has(property) && !isColorProperty(property)
@@ -76,9 +82,9 @@ export function KeyframeToggleButton(props: KeyframeToggleProps) {
 }
 
 /** For a property that holds each value until the next key. */
-export function DiscreteKeyframeToggleButton(props: Omit<KeyframeToggleProps, 'currentValuesByItemId'>) {
+export function DiscreteKeyframeToggleButton(props: KeyframeToggleProps) {
   const { itemIds, property, getCurrentValue, disabled } = props
-  const readValue = ({ itemId }: KeyPlace) => getCurrentValue?.() ?? valueAtPlayhead(itemId, property)
+  const readValue = ({ itemId }: KeyPlace) => getCurrentValue?.(itemId) ?? valueAtPlayhead(itemId, property)
   return (
     <KeyToggle
       itemIds={itemIds}
@@ -133,7 +139,7 @@ function KeyToggle(props: KeyToggleProps) {
   const { itemIds, properties, disabled, isStepped = false, labels, readValue, onEditExpression } = props
   useTranslate()
   const placesAtRest = () => keyPlacesAt(itemIds, properties, restingFrame())
-  const state = useSyncExternalStore(followKeyStates, () => keyStateOf(placesAtRest()))
+  const state = useSyncExternalStore(followKeyStates, () => keyStateAt(itemIds, properties, restingFrame()))
   const isBlocked = state === 'in-transition' || state === 'outside'
   const toggle = ({ altKey }: { altKey: boolean }) => {
     if (altKey && onEditExpression) return onEditExpression()
@@ -145,14 +151,14 @@ function KeyToggle(props: KeyToggleProps) {
   /** The text names the frame: it is written when the pointer comes, not while the playhead moves. */
   const describe = ({ currentTarget }: { currentTarget: HTMLElement }) => {
     const hint = onEditExpression && translate('timeline.keyframeEditor.expression.altClickHint')
-    const text = describePlaces(placesAtRest(), labels)
+    const text = describeState(state, placesAtRest, labels)
     parentOf(currentTarget).dataset.tooltip = hint ? `${text} · ${hint}` : text
   }
   return (
     <span
       className="quobrix-key-toggle"
       data-state={state}
-      data-tooltip={isBlocked ? describePlaces(placesAtRest()) : ''}
+      data-tooltip={isBlocked ? describeState(state, placesAtRest) : ''}
     >
       <button
         type="button"
@@ -172,13 +178,14 @@ function KeyToggle(props: KeyToggleProps) {
   )
 }
 
-function followKeyStates(listener: () => void): () => void {
+function followKeyStates(draw: () => void): () => void {
+  const tell = () => tellView(draw)
   const releases = [
-    ItemsStore.subscribe(listener),
-    KeyframesStore.subscribe(listener),
-    TransitionsStore.subscribe(listener),
+    ItemsStore.subscribe(tell),
+    KeyframesStore.subscribe(tell),
+    TransitionsStore.subscribe(tell),
     PlaybackStore.subscribe(({ isPlaying }) => {
-      if (!isPlaying) listener()
+      if (!isPlaying) tell()
     }),
   ]
   return () => {
@@ -186,23 +193,21 @@ function followKeyStates(listener: () => void): () => void {
   }
 }
 
-function nameState(state: ReturnType<typeof keyStateOf>, labels?: KeyLabels): string {
+function nameState(state: KeyState, labels?: KeyLabels): string {
   const key = (name: TextIn<'timeline.keyframeEditor'>) => translate(`timeline.keyframeEditor.${name}`)
   if (state === 'in-transition') return key('keyframesBlockedTransition')
   if (state === 'outside') return key('playheadOutsideClipBounds')
   return state === 'keyed' ? (labels?.remove ?? key('removeKeyframe')) : (labels?.add ?? key('addKeyframe'))
 }
 
-function describePlaces(places: readonly KeyPlace[], labels?: KeyLabels): string {
-  const state = keyStateOf(places)
+function describeState(state: KeyState, placesOf: () => readonly KeyPlace[], labels?: KeyLabels): string {
   const key = (name: TextIn<'timeline.keyframeEditor'>, values?: Record<string, number>) =>
     translate(`timeline.keyframeEditor.${name}`, values)
-  const frame = places[0]?.frame ?? 0
-  if (state === 'in-transition') {
-    const { start, end } = firstOf(places.flatMap(({ blockedRange }) => blockedRange ?? []))
-    return key('blockedRange', { start, end: end - 1 })
-  }
   if (state === 'outside') return key('playheadIsOutsideClipBounds')
+  const places = placesOf()
+  const frame = places[0]?.frame ?? 0
+  const [blocked] = places.flatMap(({ blockedRange }) => blockedRange ?? [])
+  if (blocked) return key('blockedRange', { start: blocked.start, end: blocked.end - 1 })
   if (state === 'keyed') return labels?.remove ?? key('removeKeyframeAtFrame', { frame })
   return labels?.add ?? key('addKeyframeAtFrame', { frame })
 }

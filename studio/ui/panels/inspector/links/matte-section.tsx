@@ -1,4 +1,6 @@
 import { useMemo } from 'react'
+import { groupBy } from '@/base/group-by'
+import { firstOf } from '@/base/known-entries'
 import type { TextIn } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -16,16 +18,23 @@ const MODES: readonly TrackMatte['mode'][] = ['alpha', 'alpha-inverted', 'luma',
 /** The layer through which these show. */
 export function MatteSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = useMemo(() => new Set(items.map(({ id }) => id)), [items])
   const allItems = useStore(ItemsStore, (state) => state.items)
   const textOf = (key: TextIn<'editor.layerSection.trackMatte'>) =>
     translate(`editor.layerSection.trackMatte.${key}`)
   const matteId = mixedPropertyValue<string | undefined>(items, (item) => item.trackMatte?.itemId, undefined)
   const mattes = allItems.filter(
-    ({ id, type }) => !itemIds.includes(id) && !['audio', 'camera', 'light', 'adjustment'].includes(type),
+    ({ id, type }) => !itemIds.has(id) && !['audio', 'camera', 'light', 'adjustment'].includes(type),
   )
   const change = (matteOf: (item: TimelineItem) => TrackMatte | undefined) =>
-    commitEdit('SET_TRACK_MATTE', itemIds, (item) => setTrackMatte([item.id], matteOf(item)))
+    commitEdit('SET_TRACK_MATTE', [...itemIds], (items) => {
+      for (const alike of groupBy(items, (item) => JSON.stringify(matteOf(item))).values()) {
+        setTrackMatte(
+          alike.map(({ id }) => id),
+          matteOf(firstOf(alike)),
+        )
+      }
+    })
   return (
     <PropertySection
       title={textOf('title')}

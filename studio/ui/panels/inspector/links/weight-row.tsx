@@ -39,11 +39,7 @@ export function WeightRow(props: WeightRowProps) {
       label={label}
       property={property}
       headerAction={
-        <KeyframeToggleButton
-          itemIds={itemIds}
-          property={property}
-          currentValuesByItemId={{ [itemId]: weight }}
-        />
+        <KeyframeToggleButton itemIds={itemIds} property={property} getCurrentValue={() => weight} />
       }
     >
       <NumberField

@@ -168,11 +168,7 @@ function MaterialRows({ item, name, own, onReset }: MaterialRowsProps) {
             {...format}
             command="SET_MODEL"
             headerAction={
-              <KeyframeToggleButton
-                itemIds={itemIds}
-                property={property}
-                currentValuesByItemId={{ [item.id]: value }}
-              />
+              <KeyframeToggleButton itemIds={itemIds} property={property} getCurrentValue={() => value} />
             }
             read={() => value}
             patchOf={(model, next) => patchSurface({ [field]: next })(model)}

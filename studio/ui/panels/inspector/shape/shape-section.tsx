@@ -176,9 +176,9 @@ function HtmlPaintRow({ shapes }: { shapes: readonly ShapeItem[] }) {
         ...graphics.map(({ id, label }) => [id, label || id] as const),
       ]}
       onChange={(itemId) =>
-        commitEdit('SET_HTML_PAINT', itemIds, ({ id }) =>
-          setHtmlPaint(id, itemId === '-' ? undefined : { itemId }),
-        )
+        commitEdit('SET_HTML_PAINT', itemIds, (items) => {
+          for (const { id } of items) setHtmlPaint(id, itemId === '-' ? undefined : { itemId })
+        })
       }
     />
   )
