@@ -13,6 +13,7 @@ const { page, measure, rows, openProject } = await startStoredProject({
 })
 
 const clips = page.locator('[data-timeline-item]')
+const media = page.locator('[data-media-id]')
 const ruler = page.locator('[data-timeline-ruler]')
 const panel = (name: string) => page.getByRole('button', { name, exact: true }).first()
 
@@ -56,6 +57,11 @@ measure('select all with every panel visited', async () => {
   await page.keyboard.press('Control+a')
 })
 
+measure('a look on all', async () => {
+  await panel('Effects').click()
+  await page.locator('[data-library-entry^="look:"]').first().click()
+})
+measure('undo the look', () => page.keyboard.press('Control+z'))
 measure('clip menu with all selected', () => clips.nth(3).click({ button: 'right' }))
 measure('close that menu', () => page.keyboard.press('Escape'))
 measure('select none again', () => page.keyboard.press('Escape'))
@@ -133,6 +139,18 @@ measure('change the volume of all', () =>
   page.getByRole('slider', { name: 'Volume', exact: true }).first().press('ArrowLeft'),
 )
 measure('undo the volume', () => page.keyboard.press('Control+z'))
+measure('replace a medium', async () => {
+  await panel('Assets').click()
+  await media.first().click({ button: 'right' })
+  await page.getByText('Replace in the film').click()
+})
+measure('make proxies of all media', async () => {
+  await page.keyboard.press('Escape')
+  await media.first().click()
+  await page.keyboard.press('Control+a')
+  await media.first().click({ button: 'right' })
+  await page.getByText('Make proxy').click()
+})
 
 /** Presses the first clip in view at a share of its width. */
 async function drag(share: number, byPx: number): Promise<void> {

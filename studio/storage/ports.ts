@@ -62,6 +62,7 @@ interface LibraryPorts {
       key: string,
       options?: { priority: 'user' | 'background' },
     ): void
+    beginTogether(begin: () => void): void
     deleteProxy(mediaId: string, key?: string): Promise<void>
   }
   cancelMediaJobs(): void
@@ -85,6 +86,7 @@ export const libraryPorts: LibraryPorts = {
     clearProxyKey: () => {},
     loadExistingProxies: async () => {},
     generateProxy: () => {},
+    beginTogether: (begin) => begin(),
     deleteProxy: async () => {},
   },
   cancelMediaJobs: () => {},

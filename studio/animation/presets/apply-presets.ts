@@ -1,7 +1,6 @@
 import { createLogger, newOperationId } from '@/base/logger'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { runHistoryCommand } from '@/document/core/history'
-import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -39,10 +38,20 @@ interface PresetRequest {
 /** One result a request; a layer that cannot have its preset does not stop the others. */
 export function applyPresets(requests: readonly PresetRequest[]): PresetApplyResult[] {
   if (requests.length === 0) return []
-  return runHistoryCommand('APPLY_PRESETS', () => requests.map(applyToItem), {
-    count: requests.length,
-    presetIds: [...new Set(requests.map(({ presetId }) => presetId))],
-  })
+  return runHistoryCommand(
+    'APPLY_PRESETS',
+    () => {
+      const canvas = openCanvas()
+      const changed = new Map<string, Layer>()
+      const results = requests.map((request) => applyToItem(request, canvas, changed))
+      writeLayers(...changed.values())
+      return results
+    },
+    {
+      count: requests.length,
+      presetIds: [...new Set(requests.map(({ presetId }) => presetId))],
+    },
+  )
 }
 
 /** Puts a look into a motion slot of texts. Answers how many took it. */
@@ -87,16 +96,20 @@ export function removePresetApplications(
   if (applications.length === 0) return 0
   return runHistoryCommand(
     'REMOVE_PRESETS',
-    () =>
-      applications.filter(({ itemId, applicationId }) => {
-        const layer = layerWithKeys(itemId)
+    () => {
+      const changed = new Map<string, Layer>()
+      const removed = applications.filter(({ itemId, applicationId }) => {
+        const layer = changed.get(itemId) ?? layerWithKeys(itemId)
         const application =
           layer &&
           !isTrackLocked(layer.item.trackId) &&
           presetApplicationsOf(layer.item, layer.keyframes).find((entry) => entry.id === applicationId)
-        if (application) writeLayer(layer, removeApplicationParts(layer, application))
+        if (application) changed.set(itemId, removeApplicationParts(layer, application))
         return Boolean(application)
-      }).length,
+      })
+      writeLayers(...changed.values())
+      return removed.length
+    },
     { count: applications.length },
   )
 }
@@ -115,16 +128,22 @@ export function motionPresetSlots(
   return [...looks, ...texts.map(({ slot, toFrame }) => ({ slot, toFrame }))]
 }
 
-/** Writes what changed of a layer. */
-export function writeLayer(before: Layer, after: Layer): void {
-  const patch: Record<string, unknown> = {}
-  for (const field of WRITTEN_FIELDS) {
-    if (after.item[field] !== before.item[field]) patch[field] = after.item[field]
-  }
-  if (Object.keys(patch).length > 0) ItemsStore.getState()._updateItem(after.item.id, patch as ItemPatch)
-  if (after.keyframes && after.keyframes !== before.keyframes) {
-    KeyframesStore.getState().setItemKeyframes(after.keyframes)
-  }
+/** Writes what is new of the layers. */
+export function writeLayers(...layers: readonly Layer[]): void {
+  const { itemById, _updateItems } = ItemsStore.getState()
+  const { getKeyframesForItem, setItemKeyframes } = KeyframesStore.getState()
+  _updateItems(
+    layers.map(({ item }) => {
+      const before = itemById.get(item.id)
+      const news = WRITTEN_FIELDS.filter((field) => item[field] !== before?.[field])
+      return [item.id, Object.fromEntries(news.map((field) => [field, item[field]]))]
+    }),
+  )
+  setItemKeyframes(
+    ...layers.flatMap(({ item, keyframes }) =>
+      keyframes && keyframes !== getKeyframesForItem(item.id) ? [keyframes] : [],
+    ),
+  )
 }
 
 const WRITTEN_FIELDS = [
@@ -143,15 +162,15 @@ export function layerWithKeys(itemId: string): Layer | undefined {
   return item && { item, keyframes: KeyframesStore.getState().getKeyframesForItem(itemId) }
 }
 
-function applyToItem(request: PresetRequest): PresetApplyResult {
+function applyToItem(request: PresetRequest, canvas: Canvas, changed: Map<string, Layer>): PresetApplyResult {
   const { itemId, presetId } = request
-  const layer = layerWithKeys(itemId)
+  const layer = changed.get(itemId) ?? layerWithKeys(itemId)
   if (!layer) return { itemId, presetId, status: 'skipped', reason: 'missing_layer' }
   const application = isTrackLocked(layer.item.trackId)
     ? ({ status: 'skipped', reason: 'not_applicable' } as const)
-    : applyToLayer(layer, request)
+    : applyToLayer(layer, request, canvas)
   if (application.status === 'skipped') return { itemId, presetId, ...application }
-  writeLayer(layer, application.layer)
+  changed.set(itemId, application.layer)
   const { applicationId, replaced, skippedParts } = application
   return {
     itemId,
@@ -163,10 +182,14 @@ function applyToItem(request: PresetRequest): PresetApplyResult {
   }
 }
 
-function applyToLayer(layer: Layer, { presetId, options = {}, merge }: PresetRequest): LayerApplication {
+function applyToLayer(
+  layer: Layer,
+  { presetId, options = {}, merge }: PresetRequest,
+  canvas: Canvas,
+): LayerApplication {
   const { preset } = findPreset(presetId)
   if (!preset) return { status: 'skipped', reason: 'unknown_preset' }
-  const setting = settingFor(layer.item)
+  const setting = settingFor(layer.item, canvas)
   if (preset.library === 'text') {
     return applyTextPresetToItem(layer, preset, timedByWords(layer.item, options, setting.fps), setting)
   }
@@ -176,15 +199,21 @@ function applyToLayer(layer: Layer, { presetId, options = {}, merge }: PresetReq
   return applyMotionPresetToItem(layer, preset, options, setting)
 }
 
-function settingFor({ id, durationInFrames }: TimelineItem): LayerSetting {
+type Canvas = Pick<LayerSetting, 'fps' | 'frame'>
+
+function openCanvas(): Canvas {
   const { width, height, fps } = getTimelineForComposition(
     CompositionNavigationStore.getState().activeCompositionId,
   )
+  return { fps, frame: { width, height } }
+}
+
+function settingFor({ id, durationInFrames }: TimelineItem, canvas: Canvas): LayerSetting {
   const takesKey = (frame: number) => isOutsideTransitionRegion(id, frame)
   let [from, to] = [0, durationInFrames - 1]
   while (from <= to && !takesKey(from)) from++
   while (from <= to && !takesKey(to)) to--
-  return { fps, frame: { width, height }, takesKey, room: from <= to ? { from, to } : undefined }
+  return { ...canvas, takesKey, room: from <= to ? { from, to } : undefined }
 }
 
 /** With the moments at which a caption's words are spoken, where one was named. */

@@ -12,7 +12,7 @@ import type {
   PresetSource,
   TimelineItem,
 } from '@/document/records'
-import { animatablePropertiesOf } from '../properties/animatable-properties'
+import { canAnimate } from '../properties/animatable-properties'
 import type { PresetApplicationSummary, PresetSkipReason } from '../records'
 import { cloneMotionLayer, createMotionModifier } from '../values/motion-layers'
 import { intensityOf, presetSourceOf } from './animator-presets'
@@ -92,16 +92,15 @@ function checkMotionPresetTarget(
   item: TimelineItem,
   preset: MotionLook | SavedPreset,
 ): PresetSkipReason | undefined {
-  const offered = new Set(animatablePropertiesOf(item))
-  if (preset.appliesTo && !preset.appliesTo.includes(item.type) && !offered.has('width')) return 'no_box'
+  if (preset.appliesTo && !preset.appliesTo.includes(item.type) && !canAnimate(item, 'width')) return 'no_box'
   if (item.type === 'text' && preset.scalesBox) return 'scales_text'
   const settings = preset.properties ?? []
-  if (!isSavedPreset(preset))
-    return settings.every((setting) => offered.has(setting)) ? undefined : 'no_setting'
+  const isOffered = (setting: string) => canAnimate(item, setting)
+  if (!isSavedPreset(preset)) return settings.every(isOffered) ? undefined : 'no_setting'
   const { entry } = preset
   const hasEffects =
     entry.capture === 'relative' && entry.content.kind === 'motion' && entry.content.effects.length > 0
-  return hasEffects || settings.some((setting) => offered.has(setting)) ? undefined : 'no_setting'
+  return hasEffects || settings.some(isOffered) ? undefined : 'no_setting'
 }
 
 /** A motion preset, or a saved one of the relative form, on one layer. */
@@ -171,14 +170,13 @@ function checkPresetCompatibility(
   item: TimelineItem,
 ): { compatible: true } | { compatible: false; reason: 'type-mismatch' | 'missing-property' } {
   if (sourceItemType !== item.type) return { compatible: false, reason: 'type-mismatch' }
-  const offered = new Set(animatablePropertiesOf(item))
   const needed = [
     ...properties.flatMap(({ property }) =>
       parsePropertyKey(property)?.kind === 'effect' ? [] : [property],
     ),
     ...vectorProperties.flatMap(({ property }) => settingsOfProperty(property)),
   ]
-  return needed.every((property) => offered.has(property))
+  return needed.every((property) => canAnimate(item, property))
     ? { compatible: true }
     : { compatible: false, reason: 'missing-property' }
 }

@@ -4,7 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { EditorSnapshot, ItemChanges, TextItem, TimelineItem } from '@/document/records'
 import { applyAnimatorTextPreset } from './animator-presets'
-import { layerWithKeys, timedByWords, writeLayer } from './apply-presets'
+import { layerWithKeys, timedByWords, writeLayers } from './apply-presets'
 import { findPreset } from './catalogue'
 import { regenerateDecodeChanges } from './decoding-looks'
 import { moveApplicationKeys, planExitMovesAfterLengthChange } from './exit-moves'
@@ -21,22 +21,27 @@ export function refreshPresetExits(before: EditorSnapshot, { changed, added }: I
   )
   const { itemById } = ItemsStore.getState()
   const pieces = added.flatMap((id) => itemById.get(id) ?? []).filter(({ originId }) => originId)
-  for (const layer of layers) {
+  const keyframesBefore = new Map(before.keyframes.map((entry) => [entry.itemId, entry]))
+  const moved = layers.flatMap((layer): Layer[] => {
     const { item, keyframes } = layer
     const earlier = itemsBefore.get(item.id) ?? clipCutInto(item, itemsBefore)
-    if (!earlier || !keyframes || earlier.durationInFrames === item.durationInFrames) continue
-    if (pieces.some((piece) => isLaterPiece(piece, item))) continue
-    const keyframesBefore = before.keyframes.find(({ itemId }) => itemId === earlier.id)
+    if (!earlier || !keyframes || earlier.durationInFrames === item.durationInFrames) return []
+    if (pieces.some((piece) => isLaterPiece(piece, item))) return []
     const { moves, parked } = planExitMovesAfterLengthChange(layer, {
       item: earlier,
-      keyframes: keyframesBefore,
+      keyframes: keyframesBefore.get(earlier.id),
     })
     const isSameParked = parked.join() === (item.parkedExitIds ?? []).join()
-    writeLayer(layer, {
-      item: isSameParked ? item : patchItem(item, { parkedExitIds: parked.length > 0 ? parked : undefined }),
-      keyframes: moveApplicationKeys(keyframes, moves),
-    })
-  }
+    return [
+      {
+        item: isSameParked
+          ? item
+          : patchItem(item, { parkedExitIds: parked.length > 0 ? parked : undefined }),
+        keyframes: moveApplicationKeys(keyframes, moves),
+      },
+    ]
+  })
+  writeLayers(...moved)
 }
 
 /** Renews what the words do by themselves: letters that decode, and looks that follow a caption's words. */
@@ -112,7 +117,7 @@ function followSpokenWords(item: TextItem, touched: ReadonlySet<string>, fps: nu
     const renewed = new Set(keys.map(({ property }) => property))
     const own = layer.keyframes ?? { itemId: item.id, properties: [] }
     const cleared = changeLaneKeys(own, (lane, { property }) => (renewed.has(property) ? [] : lane))
-    writeLayer(layer, {
+    writeLayers({
       item: patchItem(layer.item, {
         textAnimators: layer.item.textAnimators?.map((animator) =>
           animator.source?.applicationId === applicationId

@@ -61,10 +61,7 @@ export function animatableKeysForType(type: LayerKind): readonly AnimatableKey[]
 /** Every number and colour that the layer can animate now, list entries and effect parameters included. */
 export function animatablePropertiesOf(item: TimelineItem): string[] {
   const own = animatableKeysForType(item.type)
-    .filter(({ key, needs3D, needsFeature }) => {
-      if (needs3D && !item.threeD) return false
-      return (!needsFeature || isSwitchedOn(item, needsFeature)) && fitsShape(item, key)
-    })
+    .filter((entry) => hasWhatItNeeds(item, entry))
     .map(({ key }) => key)
   return [
     ...own,
@@ -80,6 +77,12 @@ export function animatablePropertiesOf(item: TimelineItem): string[] {
     ...(item.audioEffects ?? []).map(({ id }) => audioMixProperty(id)),
     ...animatableColorKeys(item),
   ]
+}
+
+/** Whether the layer can animate it now, without a look at all that it can. */
+export function canAnimate(item: TimelineItem, property: string): boolean {
+  const own = animatableKeysForType(item.type).find(({ key }) => key === property)
+  return own ? hasWhatItNeeds(item, own) : animatablePropertiesOf(item).includes(property)
 }
 
 /** The lanes that an editor lists. */
@@ -278,6 +281,11 @@ function featureOf({ key, group }: PropertyDefinition): FieldPath | undefined {
   if (group === 'geometry') return ['extrusion']
   if (group === 'style' && key !== 'fillOpacity') return plainFieldPath(key).slice(0, 2)
   return FEATURES[key]
+}
+
+function hasWhatItNeeds(item: TimelineItem, { key, needs3D, needsFeature }: AnimatableKey): boolean {
+  if (needs3D && !item.threeD) return false
+  return (!needsFeature || isSwitchedOn(item, needsFeature)) && fitsShape(item, key)
 }
 
 function isSwitchedOn(item: TimelineItem, feature: FieldPath): boolean {

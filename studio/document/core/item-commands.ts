@@ -99,12 +99,30 @@ export function updateEffect(
   )
 }
 
-/** With the keys and drivers of its parameters. */
-export function removeEffect(itemId: string, effectId: string): void {
-  changeEffects('REMOVE_EFFECT', itemId, effectId, (effects) => {
-    removeLanes(itemId, (key) => key.kind === 'effect' && key.effectId === effectId)
-    return effects.filter((entry) => entry.id !== effectId)
+/** All effects that items have from now on. The keys and drivers of those that go, go with them. */
+export function setEffects(
+  name: StepName,
+  stacks: readonly { itemId: string; effects: EffectEntry[] }[],
+): void {
+  const allowed = stacks.filter(({ itemId }) => isEditable(itemId))
+  if (allowed.length === 0) return
+  runHistoryCommand(name, () => {
+    const { itemById, _updateItems } = ItemsStore.getState()
+    const left = allowed.flatMap(({ itemId, effects }) => {
+      const stay = new Set(effects.map(({ id }) => id))
+      const gone = itemById.get(itemId)?.effects?.flatMap(({ id }) => (stay.has(id) ? [] : id)) ?? []
+      return keysWithout(itemId, (key) => key.kind === 'effect' && gone.includes(key.effectId))
+    })
+    KeyframesStore.getState().setItemKeyframes(...left)
+    _updateItems(
+      allowed.map(({ itemId, effects }) => [itemId, { effects: effects.length > 0 ? effects : undefined }]),
+    )
   })
+}
+
+export function removeEffect(itemId: string, effectId: string): void {
+  const effects = ItemsStore.getState().itemById.get(itemId)?.effects ?? []
+  setEffects('REMOVE_EFFECT', [{ itemId, effects: effects.filter(({ id }) => id !== effectId) }])
 }
 
 export function setAudioEffects(itemId: string, effects: readonly AudioEffectStage[]): void {
@@ -113,7 +131,8 @@ export function setAudioEffects(itemId: string, effects: readonly AudioEffectSta
     'SET_AUDIO_EFFECTS',
     () => {
       const ids = new Set(effects.map((stage) => stage.id))
-      removeLanes(itemId, (key) => key.kind === 'audioMix' && !ids.has(key.effectId))
+      const left = keysWithout(itemId, (key) => key.kind === 'audioMix' && !ids.has(key.effectId))
+      KeyframesStore.getState().setItemKeyframes(...left)
       ItemsStore.getState()._updateItem(itemId, {
         audioEffects: effects.length > 0 ? [...effects] : undefined,
       })
@@ -146,9 +165,10 @@ function changeEffects(
   )
 }
 
-function removeLanes(itemId: string, isGone: (key: PropertyKey) => boolean): void {
+/** What is left of the item's keys and drivers; empty when all stay. */
+function keysWithout(itemId: string, isGone: (key: PropertyKey) => boolean): ItemKeyframes[] {
   const container = KeyframesStore.getState().getKeyframesForItem(itemId)
-  if (!container) return
+  if (!container) return []
   const stays = (property: string) => {
     const key = parsePropertyKey(property)
     return !key || !isGone(key)
@@ -163,7 +183,7 @@ function removeLanes(itemId: string, isGone: (key: PropertyKey) => boolean): voi
     expressions: driven(container.expressions),
     behaviours: driven(container.behaviours),
   })
-  if (next !== container) KeyframesStore.getState().setItemKeyframes(next)
+  return next === container ? [] : [next]
 }
 
 /** The same list when all stay. */

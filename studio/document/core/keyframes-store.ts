@@ -62,7 +62,7 @@ interface KeyframesState {
   keyframes: ItemKeyframes[]
   keyframesByItemId: RecordIndex<ItemKeyframes>
   setKeyframes(keyframes: ItemKeyframes[]): void
-  setItemKeyframes(container: ItemKeyframes): void
+  setItemKeyframes(...containers: readonly ItemKeyframes[]): void
   getKeyframesForItem(itemId: string): ItemKeyframes | undefined
   getDiscreteKeyframesForProperty(itemId: string, property: string): DiscreteKeyframe[]
   _removeKeyframesForItems(itemIds: readonly string[]): void
@@ -159,7 +159,8 @@ export const KeyframesStore = createStore<KeyframesState>((set, get) => {
         keyframesByItemId: RecordIndex.of(keyframes.map((entry) => [entry.itemId, entry] as const)),
       })
     },
-    setItemKeyframes: (container) => edit([[container.itemId, () => container]]),
+    setItemKeyframes: (...containers) =>
+      edit(containers.map((container) => [container.itemId, () => container])),
     getKeyframesForItem: (itemId) => get().keyframesByItemId.get(itemId),
     getDiscreteKeyframesForProperty: (itemId, property) =>
       get()

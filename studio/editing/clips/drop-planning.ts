@@ -4,6 +4,7 @@ import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { addItems } from '@/document/core/item-commands'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioItemFor, linkedGroupMembers } from '@/document/core/linked-clips'
 import type { ClipRange, MediaClipType } from '@/document/core/new-clips'
@@ -68,12 +69,11 @@ export function planTrackDrop<Payload>({
 }: DropScene<Payload> & { dropTargetTrackId: string }): DropPlan<Payload> {
   const target = editableTracks(scene.tracks).find((track) => track.id === dropTargetTrackId)
   if (!target) return { plannedItems: [], tracks: scene.tracks }
-  return planDrop(scene, (entry, tracks, frame, placed) => {
+  const zone = trackKindOf(target, scene.existingItems)
+  return planDrop(scene, (entry, tracks, freeStart) => {
     if (playsSound(entry)) {
-      const zone = trackKindOf(target, scene.existingItems)
       const pair = resolveDropTracks({ tracks, hoveredTrackId: target.id, zone })
-      const beside = [...scene.existingItems, ...placed]
-      return pair ? withFreeSoundTrack(pair, frame, entry.durationInFrames, beside) : { tracks }
+      return pair ? withFreeSoundTrack(pair, freeStart) : { tracks }
     }
     const kind = kindOfItemType(entry.mediaType)
     const choice = trackForDraggedKind(tracks, target, kind, kind === 'audio' ? 'below' : 'above')
@@ -291,55 +291,48 @@ function countPlacements(items: readonly TimelineItem[]): number {
 
 function planDrop<Payload>(
   { entries, dropFrame, tracks, existingTrackItemsById }: DropScene<Payload>,
-  tracksFor: (
-    entry: DropEntry<Payload>,
-    tracks: Track[],
-    frame: number,
-    placed: PlannedDrop['placements'],
-  ) => DropTracks,
+  tracksFor: (entry: DropEntry<Payload>, tracks: Track[], freeStart: FreeStart) => DropTracks,
 ): DropPlan<Payload> {
   const plannedItems: PlannedDrop<Payload>[] = []
-  const occupied: PlannedDrop['placements'] = []
   let next = tracks
   let frame = Math.max(0, Math.round(dropFrame))
+  const itemsAhead = new Map(existingTrackItemsById)
   for (const entry of entries) {
-    const choice = tracksFor(entry, next, frame, occupied)
+    const durationInFrames = Math.max(1, entry.durationInFrames)
+    const freeStart: FreeStart = (trackId, from = frame) => {
+      // What was placed before ends here at the latest, and each further entry comes later.
+      const ahead = itemsAhead.get(trackId)?.filter((item) => itemEnd(item) > frame) ?? []
+      itemsAhead.set(trackId, ahead)
+      return findFreeStart(from, durationInFrames, trackId, ahead)
+    }
+    const choice = tracksFor(entry, next, freeStart)
     const hasSound = playsSound(entry)
     const isSound = entry.mediaType === 'audio'
-    const durationInFrames = Math.max(1, entry.durationInFrames)
     const targets = [
       ...(isSound ? [] : [{ mediaType: entry.mediaType, trackId: choice.videoTrackId }]),
       ...(isSound || hasSound ? [{ mediaType: 'audio' as const, trackId: choice.audioTrackId }] : []),
     ].flatMap(({ mediaType, trackId }) => (trackId ? [{ mediaType, trackId }] : []))
     if (targets.length === 0) continue
     next = choice.tracks
-    const beside = [
-      ...targets.flatMap(({ trackId }) => existingTrackItemsById.get(trackId) ?? []),
-      ...occupied,
-    ]
     const from = freeStartOnAll(
       targets.map((target) => target.trackId),
       frame,
-      durationInFrames,
-      beside,
+      freeStart,
     )
     const placements = targets.map((target) => ({ ...target, from, durationInFrames }))
-    occupied.push(...placements)
     plannedItems.push({ entry, placements, linkVideoAudio: hasSound && placements.length === 2 })
     frame = from + durationInFrames
   }
   return { plannedItems, tracks: plannedItems.length > 0 ? next : tracks }
 }
 
+/** Of the entry that is being placed, on a track: not before its turn, or not before another frame. */
+type FreeStart = (trackId: string, from?: number) => number
+
 /** The picture sets the time; where its sound track is taken then, another one steps in. */
-function withFreeSoundTrack(
-  pair: PairedTracks,
-  frame: number,
-  durationInFrames: number,
-  items: Parameters<typeof findFreeStart>[3],
-): PairedTracks {
-  const start = findFreeStart(frame, durationInFrames, pair.videoTrackId, items)
-  const isFree = (trackId: string) => findFreeStart(start, durationInFrames, trackId, items) === start
+function withFreeSoundTrack(pair: PairedTracks, freeStart: FreeStart): PairedTracks {
+  const start = freeStart(pair.videoTrackId)
+  const isFree = (trackId: string) => freeStart(trackId, start) === start
   if (isFree(pair.audioTrackId)) return pair
   const free = editableTracks(pair.tracks).find((track) => track.kind === 'audio' && isFree(track.id))
   if (free) return { ...pair, audioTrackId: free.id }
@@ -347,17 +340,9 @@ function withFreeSoundTrack(
   return { ...pair, tracks, audioTrackId: trackId }
 }
 
-function freeStartOnAll(
-  trackIds: readonly string[],
-  frame: number,
-  durationInFrames: number,
-  items: Parameters<typeof findFreeStart>[3],
-): number {
-  const start = trackIds.reduce(
-    (from, trackId) => findFreeStart(from, durationInFrames, trackId, items),
-    frame,
-  )
-  return start === frame ? start : freeStartOnAll(trackIds, start, durationInFrames, items)
+function freeStartOnAll(trackIds: readonly string[], frame: number, freeStart: FreeStart): number {
+  const start = trackIds.reduce((from, trackId) => freeStart(trackId, from), frame)
+  return start === frame ? start : freeStartOnAll(trackIds, start, freeStart)
 }
 
 /** It comes as a picture with a sound clip of its own. */

@@ -1,10 +1,8 @@
 import { newId } from '@/base/ids'
 import { createStore } from '@/base/store'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import { runHistoryCommand } from '@/document/core/history'
-import { removeEffect } from '@/document/core/item-commands'
+import { setEffects } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
-import { isTrackLocked } from '@/document/core/open-timeline'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 
 interface GradeClipboardState {
@@ -26,25 +24,22 @@ export const GradeClipboardStore = createStore<GradeClipboardState>((set, get) =
   pasteClipGrade(itemIds) {
     const { grade } = get()
     if (!grade) return
-    const paste = () => {
-      for (const id of itemIds) replaceGrade(id, grade)
-    }
-    runHistoryCommand('PASTE_GRADE', paste, { itemIds })
+    const { itemById } = ItemsStore.getState()
+    const items = itemIds.flatMap((id) => itemById.get(id) ?? []).filter(({ type }) => type !== 'audio')
+    setEffects(
+      'PASTE_GRADE',
+      items.map(({ id, effects }) => ({ itemId: id, effects: withGrade(effects ?? [], grade) })),
+    )
   },
   hasClipGrade: (item) => get().effectsHaveGrade(item.effects ?? []),
   effectsHaveGrade: (effects) => effects.some(isColorEffect),
 }))
 
-function replaceGrade(itemId: string, grade: readonly EffectEntry[]): void {
-  const { itemById, _setItemEffects } = ItemsStore.getState()
-  const item = itemById.get(itemId)
-  if (!item || item.type === 'audio' || isTrackLocked(item.trackId)) return
-  const effects = item.effects ?? []
+function withGrade(effects: readonly EffectEntry[], grade: readonly EffectEntry[]): EffectEntry[] {
   const first = effects.findIndex(isColorEffect)
-  for (const entry of effects) if (isColorEffect(entry)) removeEffect(itemId, entry.id)
   const pasted = grade.map((entry) => ({ ...entry, id: newId() }))
   const rest = effects.filter((entry) => !isColorEffect(entry))
-  _setItemEffects([{ itemId, effects: rest.toSpliced(first < 0 ? rest.length : first, 0, ...pasted) }])
+  return rest.toSpliced(first < 0 ? rest.length : first, 0, ...pasted)
 }
 
 function isColorEffect(entry: EffectEntry): boolean {

@@ -155,6 +155,20 @@ it('works on two films at once, for the person first, and in the background only
   expect([stateOf('second'), stateOf('dropped')]).toEqual(['idle', 'idle'])
 })
 
+it('tells the library at once of all that are begun together', async () => {
+  const ids = Array.from({ length: 60 }, (_, at) => `one of many ${at}`)
+  const heard = vi.fn()
+  const stopListening = MediaLibraryStore.subscribe(heard)
+  proxyService.beginTogether(() => {
+    for (const id of ids) proxyService.generateProxy(id, () => new Promise(() => {}), 10, 10, id)
+  })
+  expect(heard).toHaveBeenCalledOnce()
+  expect(ids.map(stateOf)).toEqual(ids.map(() => 'generating'))
+  stopListening()
+  for (const id of ids) proxyService.cancelProxy(id)
+  expect(ids.map(stateOf)).toEqual(ids.map(() => 'idle'))
+})
+
 it('keeps what is transparent', async () => {
   const canvas = new OffscreenCanvas(64, 64)
   const context = canvas.getContext('2d')!

@@ -84,9 +84,9 @@ export const proxyService = {
     if (earlier === key) return
     keyByMedia.set(mediaId, key)
     const job = jobByKey.get(key)
-    if (urlByKey.has(key)) showStatus([mediaId], 'ready')
-    else if (job && job.priority !== 'background') showStatus([mediaId], 'generating', job.progress)
-    else if (earlier) showStatus([mediaId], 'idle')
+    if (urlByKey.has(key)) showStatus(key, 'ready')
+    else if (job && job.priority !== 'background') showStatus(key, 'generating', job.progress)
+    else if (earlier) MediaLibraryStore.getState().setProxyStatus(mediaId, 'idle')
   },
 
   clearProxyKey(mediaId: string): void {
@@ -122,13 +122,13 @@ export const proxyService = {
     const current = captureScope()
     proxyService.setProxyKey(mediaId, key)
     if (urlByKey.has(key)) {
-      showStatus(mediaOfKey(key), 'ready')
+      showStatus(key, 'ready')
       return
     }
     const known = jobByKey.get(key)
     if (known) {
       if (priority === 'user' && known.priority !== 'user') promote(known)
-      showStatus(mediaOfKey(key), 'generating', known.progress)
+      showStatus(key, 'generating', known.progress)
       return
     }
     const ending = new AbortController()
@@ -142,7 +142,7 @@ export const proxyService = {
       priority,
       progress: 0,
       scope: jobScope(current, ending.signal),
-      notices: throttleProgress((progress) => showStatus(mediaOfKey(key), 'generating', progress)),
+      notices: throttleProgress((progress) => showStatus(key, 'generating', progress)),
     }
     jobByKey.set(key, job)
     waiting.push(job)
@@ -150,12 +150,23 @@ export const proxyService = {
     startNext()
   },
 
+  /** The library hears once of all that is begun meanwhile. */
+  beginTogether(begin: () => void): void {
+    isGathering = true
+    try {
+      begin()
+    } finally {
+      isGathering = false
+      tellLibrary()
+    }
+  },
+
   cancelProxy(mediaId: string, key = keyByMedia.get(mediaId)): void {
     const job = key === undefined ? undefined : jobByKey.get(key)
     if (!job) return
     forget(job)
     job.ending.abort()
-    showStatus(mediaOfKey(job.key), 'idle')
+    showStatus(job.key, 'idle')
   },
 
   /** Media with the same key lose it too. */
@@ -163,7 +174,7 @@ export const proxyService = {
     const current = captureScope()
     if (key === undefined) return
     proxyService.cancelProxy(mediaId, key)
-    if (releaseUrl(key)) showStatus(mediaOfKey(key), 'idle')
+    if (releaseUrl(key)) showStatus(key, 'idle')
     await withProxyLock(current, key, () => deleteStoredProxy(current, key))
     log.debug(`Deleted proxy for ${key}`)
   },
@@ -177,7 +188,7 @@ export const proxyService = {
       const videos = await mapWithConcurrency([...urlByKey.keys()], LOADS_AT_ONCE, async (key) => {
         const video = await readStoredProxy(current, key)
         if (video) publish(key, video)
-        else if (releaseUrl(key)) showStatus(mediaOfKey(key), 'idle')
+        else if (releaseUrl(key)) showStatus(key, 'idle')
         return video
       })
       current.assertCurrent()
@@ -261,7 +272,7 @@ async function run(job: ProxyJob, generator: SessionScopedWorker): Promise<void>
     if (jobByKey.get(key) !== job) return
     forget(job)
     log.warn(`Proxy generation failed for ${key}:`, error)
-    showStatus(mediaOfKey(key), 'error')
+    showStatus(key, 'error')
   }
 }
 
@@ -334,7 +345,7 @@ function publish(key: string, video: File): void {
   const opfsPath = proxyPath(key, PROXY_VIDEO_FILE)
   ObjectUrlRegistry.register(url, video, { storageType: 'opfs', opfsPath, fileSize: video.size })
   urlByKey.set(key, url)
-  showStatus(mediaOfKey(key), 'ready')
+  showStatus(key, 'ready')
 }
 
 function releaseUrl(key: string): boolean {
@@ -362,14 +373,24 @@ function mediaOfKey(key: string): string[] {
   return [...keyByMedia].flatMap(([mediaId, own]) => (own === key ? [mediaId] : []))
 }
 
-function showStatus(mediaIds: readonly string[], status: ProxyStatus, progress = 0): void {
+/** News for the library, by key. */
+const untold = new Map<string, { status: ProxyStatus; progress: number }>()
+let isGathering = false
+
+function showStatus(key: string, status: ProxyStatus, progress = 0): void {
+  untold.set(key, { status, progress })
+  if (!isGathering) tellLibrary()
+}
+
+function tellLibrary(): void {
   const { proxyStatus, proxyProgress } = MediaLibraryStore.getState()
-  const withAll = <Value>(values: Readonly<Record<string, Value>>, value: Value) => ({
-    ...values,
-    ...Object.fromEntries(mediaIds.map((id) => [id, value])),
-  })
-  MediaLibraryStore.setState({
-    proxyStatus: withAll(proxyStatus, status),
-    proxyProgress: withAll(proxyProgress, progress),
-  })
+  const next = { proxyStatus: { ...proxyStatus }, proxyProgress: { ...proxyProgress } }
+  for (const [mediaId, key] of keyByMedia) {
+    const news = untold.get(key)
+    if (!news) continue
+    next.proxyStatus[mediaId] = news.status
+    next.proxyProgress[mediaId] = news.progress
+  }
+  untold.clear()
+  MediaLibraryStore.setState(next)
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import {
   allCompositions,
   compositionIndex,
@@ -40,15 +41,27 @@ export function clipsPlaying(mediaId: string): TimelineItem[] {
   return clipsUsing([mediaId]).filter(({ type }) => type !== 'subtitle')
 }
 
-/** A clip in whichever timeline of the project holds it, with those beside it. */
-export function projectClip(
-  itemId: string,
-): { clip: TimelineItem; layers: readonly TimelineItem[]; fps: number } | undefined {
+interface ProjectClip {
+  clip: TimelineItem
+  layers: readonly TimelineItem[]
+  fps: number
+}
+
+/** Clips in whichever timelines of the project hold them, with those beside them. */
+export function projectClips(itemIds: readonly string[]): ProjectClip[] {
+  if (itemIds.length === 0) return []
+  const wanted = new Set(itemIds)
+  const found = new Map<string, ProjectClip>()
   for (const { layers, canvas } of compositionIndex().byId.values()) {
-    const clip = layers.find(({ id }) => id === itemId)
-    if (clip) return { clip, layers, fps: canvas.fps }
+    for (const clip of layers) {
+      if (wanted.has(clip.id) && !found.has(clip.id)) found.set(clip.id, { clip, layers, fps: canvas.fps })
+    }
   }
-  return undefined
+  return itemIds.flatMap((id) => found.get(id) ?? [])
+}
+
+export function projectClip(itemId: string): ProjectClip | undefined {
+  return projectClips([itemId])[0]
 }
 
 /** The clip with those of its link group that lost the same medium. */
@@ -65,7 +78,7 @@ export function getOrphanedRelinkTargetIds(itemId: string, mediaId: string): str
 
 /** Points clips at another medium, as one undo step. Answers the clips that exist. */
 export function relinkClips(itemIds: readonly string[], media: MediaMetadata): string[] {
-  const found = itemIds.flatMap((id) => projectClip(id) ?? [])
+  const found = projectClips(itemIds)
   runHistoryCommand('RELINK_CLIPS', () => {
     for (const { clip, fps } of found) updateProjectItem(clip.id, relinkPatch(clip, media, fps))
   })
@@ -74,7 +87,14 @@ export function relinkClips(itemIds: readonly string[], media: MediaMetadata): s
 
 /** Takes clips out together with those that are linked with them. Answers all that went. */
 export function removeClips(itemIds: readonly string[]): string[] {
-  const removed = itemIds.flatMap((id) => expandToLinkGroups(projectClip(id)?.layers ?? [], [id]))
+  const byTimeline = groupBy(projectClips(itemIds), ({ layers }) => layers)
+  const linked = Array.from(byTimeline, ([layers, found]) =>
+    expandToLinkGroups(
+      layers,
+      found.map(({ clip }) => clip.id),
+    ),
+  )
+  const removed = [...new Set([...itemIds, ...linked.flat()])]
   removeProjectItems(removed)
   return removed
 }

@@ -109,9 +109,9 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       throw error
     }
     if (projectId) discardDeletedAssetOrganization(projectId, mediaIds)
+    // Nobody misses the file of a medium that is gone.
+    get().markMediaHealth(mediaIds.map((mediaId) => ({ mediaId })))
     for (const mediaId of mediaIds) {
-      // Nobody misses the file of a medium that is gone.
-      get().markMediaHealthy(mediaId)
       mediaBlobUrls.invalidate(mediaId)
       clearThumbnailCache(mediaId)
     }

@@ -10,6 +10,12 @@ import type {
 } from '@/document/records'
 import { coversMost, frameOfCueTime } from '@/document/values/cue-times'
 
+/** Lines of one caption clip. */
+export interface CaptionLines {
+  captionId: string
+  cueIds: readonly string[]
+}
+
 /** A graphic that draws lines of captions in their place. */
 export type CaptionLook = GraphicItem & { captionLook: CaptionLookBinding }
 
@@ -60,16 +66,16 @@ export function drawnSpan(
 /** What the other looks of the captions lose to the one that draws these lines now. */
 export function releaseCuesFromOtherLooks(
   items: readonly TimelineItem[],
-  captionId: string,
-  cueIds: readonly string[],
+  lines: readonly CaptionLines[],
   keptLookId?: string,
 ): { changed: CaptionLook[]; emptied: CaptionLook[] } {
-  const taken = new Set(cueIds)
+  const takenOf = new Map(lines.map(({ captionId, cueIds }) => [captionId, new Set(cueIds)]))
   const changed: CaptionLook[] = []
   const emptied: CaptionLook[] = []
   for (const look of items.filter(isCaptionLook)) {
     const { captionLook } = look
-    if (look.id === keptLookId || captionLook.captionId !== captionId) continue
+    const taken = takenOf.get(captionLook.captionId)
+    if (look.id === keptLookId || !taken) continue
     const left = captionLook.cueIds.filter((id) => !taken.has(id))
     if (left.length === captionLook.cueIds.length) continue
     if (left.length === 0) emptied.push(look)

@@ -1,5 +1,4 @@
 import { newId } from '@/base/ids'
-import { itemEnd } from '@/document/core/item-rules'
 import { createTrack, resolveTracks } from '@/document/core/tracks'
 import type { CaptionItem, TimelineItem, Track } from '@/document/records'
 import type { CaptionPlace, PlacedItems } from './placed-items'
@@ -32,11 +31,11 @@ export function chooseCaptionTrack(
 /** For captions and looks that follow their clip: the track they name when it has room there, else a new one above it. */
 export function captionTrackFor(
   item: TimelineItem,
-  items: readonly TimelineItem[],
+  placed: PlacedItems,
   tracks: readonly Track[],
 ): TrackChoice {
   const own = tracks.find(({ id }) => id === item.trackId)
-  if (own && hasRoom(items, own.id, item, item.id)) return { track: own, tracks }
+  if (own && placed.hasRoom(own.id, item, item.id)) return { track: own, tracks }
   const source = own ?? tracks[0]
   const order = halfwayAbove(tracks, source?.order ?? 0)
   const track: Track = {
@@ -53,16 +52,15 @@ export function captionTrackFor(
 export function captionLookTrack(
   caption: CaptionItem,
   span: CaptionPlace,
-  items: readonly TimelineItem[],
+  placed: PlacedItems,
   tracks: readonly Track[],
 ): TrackChoice {
   const order = tracks.find(({ id }) => id === caption.trackId)?.order ?? 0
   const next = resolveTracks(tracks)
     .filter((track) => track.order < order)
     .sort((a, b) => b.order - a.order)[0]
-  const held = items.filter((item) => item.trackId === next?.id)
-  const isLookTrack = held.length > 0 && held.every((item) => item.type === 'graphic' && item.captionLook)
-  if (next && !next.locked && isLookTrack && hasRoom(held, next.id, span)) return { track: next, tracks }
+  const isUsable = next && !next.locked && placed.hasOnlyLooks(next.id) && placed.hasRoom(next.id, span)
+  if (isUsable) return { track: next, tracks }
   return withNewTrack(tracks, {
     id: `track-caption-looks-${newId()}`,
     name: 'Caption looks',
@@ -76,18 +74,6 @@ function withNewTrack(
 ): TrackChoice {
   const track: Track = { ...createTrack({ tracks, kind: 'video', order }), id, name }
   return { track, tracks: [...tracks, track] }
-}
-
-function hasRoom(
-  items: readonly TimelineItem[],
-  trackId: string,
-  { from, durationInFrames }: CaptionPlace,
-  exceptId?: string,
-): boolean {
-  const end = from + durationInFrames
-  return !items.some(
-    (item) => item.trackId === trackId && item.from < end && itemEnd(item) > from && item.id !== exceptId,
-  )
 }
 
 /** Lower orders lie above. */

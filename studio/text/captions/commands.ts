@@ -16,6 +16,7 @@ import type {
   CaptionPresentation,
   CaptionWord,
   TimelineItem,
+  Track,
 } from '@/document/records'
 import { shiftCueTimes } from '@/document/values/cue-times'
 import {
@@ -27,6 +28,7 @@ import {
   type TranscriptCaptionAttachment,
 } from './caption-items'
 import {
+  type CaptionLines,
   type CaptionLook,
   createCaptionLook,
   drawnSpan,
@@ -329,54 +331,89 @@ export function consolidateCaptions(clipId: string): string | null {
 
 /** A graphic draws these lines from now on, one there is or a new one of a stored scene. Answers its id. */
 export function attachCaptionLook(
-  request: { captionId: string; cueIds: readonly string[]; look?: string } & (
-    | { graphicId: string }
-    | { scene: GraphicSceneReference; label?: string }
-  ),
+  request: CaptionLines & { look?: string } & ({ graphicId: string } | SceneOfLook),
 ): string | null {
-  const { items, itemById, tracks } = ItemsStore.getState()
-  const { fps } = useTimelineStore.getState()
-  const { captionId, look } = request
-  const caption = itemById.get(captionId)
-  if (!isTranscriptCaption(caption)) return null
-  const cueIds = knownCueIds(caption, request.cueIds)
-  const binding: CaptionLookBinding = { captionId, cueIds, ...(look && { look }) }
-  const graphic = 'graphicId' in request ? itemById.get(request.graphicId) : undefined
-  if (cueIds.length === 0 || ('graphicId' in request && graphic?.type !== 'graphic')) return null
-  return runHistoryCommand(
+  if ('scene' in request) return attachCaptionScenes([request], request)[0] ?? null
+  const { itemById } = ItemsStore.getState()
+  const graphic = itemById.get(request.graphicId)
+  const binding = bindLines(itemById.get(request.captionId), request)
+  if (!binding || graphic?.type !== 'graphic') return null
+  const { captionId, cueIds } = binding
+  const sceneInputs = { ...graphic.sceneInputs, words: { itemId: captionId } }
+  runHistoryCommand(
     'ATTACH_CAPTION_LOOK',
     () => {
-      const { setTracks, _addItem, _updateItem } = ItemsStore.getState()
-      let lookId = graphic?.id
-      if (graphic?.type === 'graphic') {
-        const sceneInputs = { ...graphic.sceneInputs, words: { itemId: captionId } }
-        _updateItem(graphic.id, { captionLook: binding, sceneInputs })
-      } else if ('scene' in request) {
-        const span = drawnSpan(caption, ({ id }) => cueIds.includes(id), fps) ?? caption
-        const choice = captionLookTrack(caption, span, items, tracks)
-        if (choice.tracks !== tracks) setTracks([...choice.tracks])
-        const made = createCaptionLook(caption, { ...request, trackId: choice.track.id }, binding)
-        _addItem(made)
-        lookId = made.id
-      }
-      releaseCues(captionId, cueIds, lookId)
-      return lookId ?? null
+      ItemsStore.getState()._updateItem(graphic.id, { captionLook: binding, sceneInputs })
+      releaseCues([binding], graphic.id)
     },
     { captionId, count: cueIds.length },
   )
+  return graphic.id
+}
+
+interface SceneOfLook {
+  scene: GraphicSceneReference
+  label?: string
+}
+
+/** A new graphic for the lines of each caption clip. Answers their ids. */
+export function attachCaptionScenes(
+  lines: readonly CaptionLines[],
+  { scene, label, look }: SceneOfLook & { look?: string },
+): string[] {
+  return runHistoryCommand(
+    'ATTACH_CAPTION_LOOK',
+    () => {
+      const { items, itemById, tracks, setTracks, _addItems } = ItemsStore.getState()
+      const { fps } = useTimelineStore.getState()
+      const placed = new PlacedItems(items)
+      let allTracks: readonly Track[] = tracks
+      const looks = lines.flatMap((ofCaption) => {
+        const caption = itemById.get(ofCaption.captionId)
+        const binding = bindLines(caption, { ...ofCaption, look })
+        if (caption?.type !== 'subtitle' || !binding) return []
+        const drawn = new Set(binding.cueIds)
+        const span = drawnSpan(caption, ({ id }) => drawn.has(id), fps) ?? caption
+        const choice = captionLookTrack(caption, span, placed, allTracks)
+        allTracks = choice.tracks
+        const made = createCaptionLook(caption, { scene, label, trackId: choice.track.id }, binding)
+        placed.add(made)
+        return [made]
+      })
+      if (allTracks !== tracks) setTracks([...allTracks])
+      releaseCues(looks.map(({ captionLook }) => captionLook))
+      _addItems(looks)
+      return looks.map(({ id }) => id)
+    },
+    { count: lines.length },
+  )
+}
+
+/** In the order of the lines; none where the captions have none of them. */
+function bindLines(
+  caption: TimelineItem | undefined,
+  { captionId, cueIds, look }: CaptionLines & { look?: string },
+): CaptionLookBinding | undefined {
+  const wanted = new Set(cueIds)
+  const cues = isTranscriptCaption(caption) ? caption.transcript.cues : []
+  const known = cues.flatMap(({ id }) => (wanted.has(id) ? [id] : []))
+  return known.length > 0 ? { captionId, cueIds: known, ...(look && { look }) } : undefined
 }
 
 /** The captions draw these lines themselves again. Answers how many looks gave some up. */
 export function releaseCaptionLook(captionId: string, cueIds: readonly string[]): number {
-  return runHistoryCommand('RELEASE_CAPTION_LOOK', () => releaseCues(captionId, cueIds), {
-    captionId,
-    count: cueIds.length,
+  return releaseCaptionLooks([{ captionId, cueIds }])
+}
+
+export function releaseCaptionLooks(lines: readonly CaptionLines[]): number {
+  return runHistoryCommand('RELEASE_CAPTION_LOOK', () => releaseCues(lines), {
+    captionIds: lines.map(({ captionId }) => captionId),
   })
 }
 
-function releaseCues(captionId: string, cueIds: readonly string[], keptLookId?: string): number {
+function releaseCues(lines: readonly CaptionLines[], keptLookId?: string): number {
   const { items, _removeItems } = ItemsStore.getState()
-  const { changed, emptied } = releaseCuesFromOtherLooks(items, captionId, cueIds, keptLookId)
+  const { changed, emptied } = releaseCuesFromOtherLooks(items, lines, keptLookId)
   rebindLooks(changed)
   _removeItems(emptied.map(({ id }) => id))
   return changed.length + emptied.length
@@ -391,12 +428,6 @@ function rebindLooks(looks: readonly CaptionLook[]): void {
   ItemsStore.getState()._updateItems(
     looks.map(({ id, captionLook, sceneInputs }) => [id, { captionLook, sceneInputs }]),
   )
-}
-
-/** In the order of the lines. */
-function knownCueIds(caption: CaptionItem, cueIds: readonly string[]): string[] {
-  const wanted = new Set(cueIds)
-  return (caption.transcript?.cues ?? []).flatMap(({ id }) => (wanted.has(id) ? [id] : []))
 }
 
 function restyleCaptions(

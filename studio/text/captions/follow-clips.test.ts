@@ -24,7 +24,13 @@ import { enablePreparedTranscriptCaptions, syncTranscriptCaptions } from '../spe
 import { createTranscript } from '../speech/transcripts'
 import { isTranscriptCaption, type TranscriptCaption } from './caption-items'
 import { isCaptionLook } from './caption-looks'
-import { attachCaptionLook, attachTranscriptCaptions, editCaptionCue, releaseCaptionLook } from './commands'
+import {
+  attachCaptionLook,
+  attachCaptionScenes,
+  attachTranscriptCaptions,
+  editCaptionCue,
+  releaseCaptionLook,
+} from './commands'
 import { syncCaptionsWithClips } from './follow-clips'
 import { drawnWords } from './pages'
 
@@ -291,6 +297,25 @@ describe('a look of captions', () => {
       expect(drawn.map(({ text }) => text)).toEqual(['new2', 'new3'])
     },
   )
+
+  it('comes to several captions in one step, on one track', () => {
+    splitItem('clip', 120)
+    const cueIds = cues.map(({ id }) => id)
+    const lines = captions().map(({ id }) => ({ captionId: id, cueIds }))
+    const tracksOfLooks = () => new Set(looks().map(({ trackId }) => trackId)).size
+    const ids = attachCaptionScenes([...lines, { captionId: 'gone', cueIds }], { scene })
+    expect(looks().map(({ id, from }) => [id, from])).toEqual([
+      [ids[0], 0],
+      [ids[1], 120],
+    ])
+    expect(tracksOfLooks()).toBe(1)
+    const others = attachCaptionScenes(lines, { scene })
+    expect(looks().map(({ id }) => id)).toEqual(others)
+    expect(tracksOfLooks()).toBe(1)
+    stepEditorHistory('undo')
+    stepEditorHistory('undo')
+    expect(looks()).toEqual([])
+  })
 
   it('gives lines up to another look or to the captions', () => {
     const captionId = captionOf('clip')!.id

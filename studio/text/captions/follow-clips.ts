@@ -1,5 +1,4 @@
 import { isSameData } from '@quobrix/agent-core/plain-data'
-import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
 import { lookUp } from '@/base/known-entries'
 import { captionTimingFields } from '@/document/core/caption-timing'
@@ -27,6 +26,7 @@ import { isSpeechClip, isTranscriptCaption, type TranscriptCaption } from './cap
 import { type CaptionLook, drawnSpan, isCaptionLook } from './caption-looks'
 import { captionTrackFor } from './caption-tracks'
 import { keyedPositionOfSource } from './keyed-clip-times'
+import { PlacedItems } from './placed-items'
 
 /** A caption made for a new clip from that of the clip it came from. */
 interface CaptionCopy {
@@ -332,23 +332,17 @@ function applyPlan({
   const gone = new Set(removedIds)
   const placed = new Map(items.filter(({ id }) => !gone.has(id)).map((item) => [item.id, item]))
   for (const item of changed) if (itemById.has(item.id)) placed.set(item.id, item)
-  const placedOn = groupBy(placed.values(), ({ trackId }) => trackId)
+  const onTracks = new PlacedItems([...placed.values()])
   let allTracks: readonly Track[] = tracks
   for (const item of changed) {
     const stored = itemById.get(item.id)
     if (stored?.from === item.from && stored.durationInFrames === item.durationInFrames) continue
-    const onTrack = placedOn.get(item.trackId) ?? []
-    const choice = captionTrackFor(item, onTrack, allTracks)
+    const choice = captionTrackFor(item, onTracks, allTracks)
     allTracks = choice.tracks
     const next = patchItem(item, { trackId: choice.track.id })
     placed.set(item.id, next)
-    if (next !== item) {
-      const others = onTrack.filter(({ id }) => id !== item.id)
-      placedOn.set(item.trackId, others)
-    } else if (!stored) {
-      onTrack.push(item)
-      placedOn.set(item.trackId, onTrack)
-    }
+    if (next !== item) onTracks.remove(item)
+    else if (!stored) onTracks.add(item)
   }
 
   if (allTracks !== tracks) setTracks([...allTracks])

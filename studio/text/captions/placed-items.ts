@@ -2,6 +2,7 @@ import { firstPlace } from '@/base/binary-search'
 import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { isTranscriptCaption, type TranscriptCaption } from './caption-items'
+import { isCaptionLook } from './caption-looks'
 
 export interface CaptionPlace {
   from: number
@@ -13,6 +14,7 @@ interface PlacedTrack {
   /** Frames; how far back an item may begin that still shows. */
   longest: number
   hasCaptions: boolean
+  hasOnlyLooks: boolean
 }
 
 /** What lies on each track by its start, so that thousands of captions find their places in one edit. */
@@ -24,22 +26,39 @@ export class PlacedItems {
   }
 
   add(item: TimelineItem): void {
-    const track = this.tracks.get(item.trackId) ?? { byStart: [], longest: 0, hasCaptions: false }
+    const track = this.tracks.get(item.trackId) ?? {
+      byStart: [],
+      longest: 0,
+      hasCaptions: false,
+      hasOnlyLooks: true,
+    }
     this.tracks.set(item.trackId, track)
     track.byStart.splice(placeAfter(track.byStart, item.from), 0, item)
     track.longest = Math.max(track.longest, item.durationInFrames)
     track.hasCaptions ||= isTranscriptCaption(item)
+    track.hasOnlyLooks &&= isCaptionLook(item)
+  }
+
+  remove(item: TimelineItem): void {
+    const byStart = this.tracks.get(item.trackId)?.byStart ?? []
+    const at = byStart.indexOf(item)
+    if (at >= 0) byStart.splice(at, 1)
   }
 
   hasCaptions(trackId: string): boolean {
     return this.tracks.get(trackId)?.hasCaptions === true
   }
 
-  hasRoom(trackId: string, { from, durationInFrames }: CaptionPlace): boolean {
+  /** Not of an empty track. */
+  hasOnlyLooks(trackId: string): boolean {
+    return this.tracks.get(trackId)?.hasOnlyLooks === true
+  }
+
+  hasRoom(trackId: string, { from, durationInFrames }: CaptionPlace, exceptId?: string): boolean {
     const { byStart, longest } = this.tracks.get(trackId) ?? { byStart: [], longest: 0 }
     const next = firstPlace(byStart.length, (at) => byStart[at]!.from >= from + durationInFrames)
     for (let at = next - 1; at >= 0 && byStart[at]!.from + longest > from; at--) {
-      if (itemEnd(byStart[at]!) > from) return false
+      if (itemEnd(byStart[at]!) > from && byStart[at]!.id !== exceptId) return false
     }
     return true
   }

@@ -138,13 +138,9 @@ function NoCaptions({ scope }: { scope: Scope }) {
 /** Of linked ones the picture alone. */
 function spokenClips(items: readonly TimelineItem[]): TimelineItem[] {
   const clips = soundingSpeechClips(items)
+  const pictured = new Set(clips.map(({ type, linkedGroupId }) => type === 'video' && linkedGroupId))
   return clips.filter(
-    ({ id, type, linkedGroupId }) =>
-      type === 'video' ||
-      !linkedGroupId ||
-      !clips.some(
-        (other) => other.id !== id && other.linkedGroupId === linkedGroupId && other.type === 'video',
-      ),
+    ({ type, linkedGroupId }) => type === 'video' || !linkedGroupId || !pictured.has(linkedGroupId),
   )
 }
 

@@ -1,5 +1,5 @@
 import { HistoryStore } from '@/document/core/history'
-import { updateItem } from '@/document/core/item-commands'
+import { updateItems } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionCue, CaptionItem, CaptionPresentation, CaptionWord } from '@/document/records'
@@ -36,9 +36,12 @@ export function changeLook(captionIds: readonly string[], patch: LookPatch): voi
 /** The whole look of a tile, without what was changed of the one before. */
 export function replaceLook(captionIds: readonly string[], look: CaptionPresentation): void {
   HistoryStore.getState().group({ type: 'STYLE_CAPTIONS', payload: { count: captionIds.length } }, () => {
-    for (const { id, captionPresentation } of captionsOf(captionIds)) {
-      updateItem(id, { captionPresentation: lookOver(captionPresentation, look) })
-    }
+    updateItems(
+      captionsOf(captionIds).map(({ id, captionPresentation }) => [
+        id,
+        { captionPresentation: lookOver(captionPresentation, look) },
+      ]),
+    )
   })
 }
 

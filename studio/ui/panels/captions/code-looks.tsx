@@ -2,22 +2,16 @@ import { useState } from 'react'
 import { notices } from '@/base/notices'
 import { errorText } from '@/base/text-error'
 import { useStore } from '@/base/use-store'
-import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { captionStyleName } from '@/locales/catalogue-names'
 import { storeGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
-import { attachCaptionLook } from '@/text/captions/commands'
+import type { CaptionLines } from '@/text/captions/caption-looks'
+import { attachCaptionScenes } from '@/text/captions/commands'
 import { buildCaptionLookScene, captionLookTemplates } from '@/text/captions/look-templates'
 import { readSceneFonts } from '@/text/fonts/scene-fonts'
 import { useTranslate } from '@/ui/kit/use-translate'
-
-/** The lines of one caption clip. */
-export interface CaptionLines {
-  captionId: string
-  cueIds: readonly string[]
-}
 
 /** Looks that a graphic draws from the words, in place of the captions. */
 export function CodeLooks({ lines }: { lines: readonly CaptionLines[] }) {
@@ -81,7 +75,5 @@ async function drawByLook(look: string, label: string, lines: readonly CaptionLi
   const canvas = openTimelineCanvas()
   const source = buildCaptionLookScene(look, canvas, canvas.fps)
   const scene = await storeGraphicSceneRevision(currentProject.id, source, await readSceneFonts(source.fonts))
-  HistoryStore.getState().group({ type: 'ATTACH_CAPTION_LOOK' }, () => {
-    for (const { captionId, cueIds } of lines) attachCaptionLook({ captionId, cueIds, look, scene, label })
-  })
+  attachCaptionScenes(lines, { look, scene, label })
 }

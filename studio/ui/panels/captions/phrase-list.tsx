@@ -1,5 +1,6 @@
 import { Merge } from 'lucide'
 import { type HTMLAttributes, type KeyboardEvent, memo, useEffect, useMemo, useRef } from 'react'
+import { drawLater } from '@/base/late-views'
 import { useStore } from '@/base/use-store'
 import { createIcon } from '@/ui/kit/icon'
 import { useSeen } from '@/ui/kit/near-view'
@@ -179,7 +180,7 @@ function handleWordKey(event: KeyboardEvent<HTMLElement>, phrases: readonly Capt
     if (event.shiftKey) extendSelection(phrases, wordOfNode(next) ?? word)
     else next.click()
   } else if (isDeletion) {
-    deleteWords(phrases, span?.keys ?? new Set([wordKey(word)]))
+    drawLater(() => deleteWords(phrases, span?.keys ?? new Set([wordKey(word)])))
   } else if (span) return
   else if (key === 'Enter' && event.shiftKey) splitAfter(word)
   else if (key === 'F2') select(word, {})

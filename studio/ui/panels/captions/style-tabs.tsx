@@ -4,7 +4,8 @@ import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionItem, CaptionPresentation, TimelineItem } from '@/document/records'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
-import { releaseCaptionLook, updateCaptionWords } from '@/text/captions/commands'
+import type { CaptionLines } from '@/text/captions/caption-looks'
+import { releaseCaptionLooks, updateCaptionWords } from '@/text/captions/commands'
 import { mergeCuePresentation } from '@/text/captions/presentation'
 import { captionLookOf, resolveCaptionRecipe } from '@/text/captions/recipes'
 import { loadFonts } from '@/text/fonts/loading'
@@ -18,7 +19,7 @@ import { allCaptions, type CaptionPhrase, type PhraseWord } from './caption-phra
 import { CaptionSelectionStore, type StylingScope } from './caption-selection'
 import { CaptionStyleGallery } from './caption-style-gallery'
 import { CaptionStylePanel } from './caption-style-panel'
-import { type CaptionLines, CodeLooks } from './code-looks'
+import { CodeLooks } from './code-looks'
 import { LineEditor } from './line-editor'
 import { TransitionsTab } from './transitions-tab'
 import { WordEditor } from './word-editor'
@@ -115,7 +116,8 @@ function useStyledCaptions(scope: StylingScope, shownIds: readonly string[]): re
   const items = useStore(ItemsStore, (state) => state.items)
   return useMemo(() => {
     const captions = allCaptions(items)
-    const shown = captions.filter(({ id }) => shownIds.includes(id))
+    const ids = new Set(shownIds)
+    const shown = captions.filter(({ id }) => ids.has(id))
     if (scope === 'all') return captions
     if (scope !== 'track') return shown
     const trackIds = new Set(shown.map(({ trackId }) => trackId))
@@ -145,7 +147,7 @@ function Templates({ captionIds, look, line }: TemplatesProps) {
     setApplyingId(null)
     HistoryStore.getState().group({ type: 'STYLE_CAPTIONS' }, () => {
       // A graphic that draws the lines would hide the new look.
-      for (const { captionId, cueIds } of lines) releaseCaptionLook(captionId, cueIds)
+      releaseCaptionLooks(lines)
       const patch = { recipeId: chosen.recipeId }
       if (line) commitPhraseEdit(line, { type: 'presentation', patch })
       else replaceLook(captionIds, chosen)

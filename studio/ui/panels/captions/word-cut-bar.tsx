@@ -1,5 +1,6 @@
 import { Scissors } from 'lucide'
 import { useMemo } from 'react'
+import { drawLater } from '@/base/late-views'
 import { useStore } from '@/base/use-store'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { Button } from '@/ui/kit/button'
@@ -32,7 +33,7 @@ export function WordCutBar({ phrases }: { phrases: readonly CaptionPhrase[] }) {
           variant="secondary"
           size="xs"
           data-tooltip={translate('transcript.deleteHint')}
-          onClick={() => cutOut(cuts)}
+          onClick={() => drawLater(() => cutOut(cuts))}
         >
           <CutIcon size={12} />
           {translate('transcript.deleteSelection')}

@@ -2,11 +2,11 @@ import { errorText } from '@/base/text-error'
 import './grade-toolbar.css'
 import { ClipboardPaste, Copy, Download, FolderOpen, RotateCcw, WandSparkles } from 'lucide'
 import { type ChangeEvent, useRef } from 'react'
+import { drawLater } from '@/base/late-views'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
-import { HistoryStore } from '@/document/core/history'
-import { addEffect, removeEffect, updateEffect } from '@/document/core/item-commands'
+import { addEffect, setEffects, updateEffect } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
@@ -93,7 +93,7 @@ export function GradeToolbar({ item }: { item: TimelineItem }) {
         icon={PasteIcon}
         label={translate('timeline.contextMenu.pasteGrade')}
         disabled={!hasCopied}
-        onClick={() => pasteClipGrade(SelectionStore.getState().selectedItemIds)}
+        onClick={() => drawLater(() => pasteClipGrade(SelectionStore.getState().selectedItemIds))}
       />
       <IconButton
         variant="outline"
@@ -123,9 +123,8 @@ export function GradeToolbar({ item }: { item: TimelineItem }) {
 /** Takes every colour effect off the clip; the others stay. */
 function clearGrade(itemId: string): void {
   const { effectsHaveGrade } = GradeClipboardStore.getState()
-  HistoryStore.getState().group({ type: 'RESET_EFFECT' }, () => {
-    for (const entry of effectsOf(itemId)) if (effectsHaveGrade([entry])) removeEffect(itemId, entry.id)
-  })
+  const effects = effectsOf(itemId).filter((entry) => !effectsHaveGrade([entry]))
+  setEffects('RESET_EFFECT', [{ itemId, effects }])
 }
 
 /** In place of the LUT that the clip has, if any. */

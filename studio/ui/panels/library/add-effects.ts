@@ -1,6 +1,6 @@
 import { newId } from '@/base/ids'
-import { HistoryStore } from '@/document/core/history'
-import { addEffect, updateEffect } from '@/document/core/item-commands'
+import { setEffects } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { addLayer } from '@/ui/shell/editor/add-layer'
 import { selectedClips } from './selected-clips'
@@ -23,12 +23,11 @@ export function addEffectsTo(
   items: readonly Pick<TimelineItem, 'id'>[],
   effects: readonly Omit<EffectEntry, 'id'>[],
 ): void {
-  HistoryStore.getState().group({ type: 'ADD_EFFECT' }, () => {
-    for (const { id } of items) {
-      for (const { effect, enabled } of effects) {
-        const effectId = addEffect(id, effect)
-        if (effectId && enabled === false) updateEffect(id, effectId, { enabled })
-      }
-    }
-  })
+  const { itemById } = ItemsStore.getState()
+  const added = () =>
+    effects.map(({ effect, enabled }) => ({ id: newId(), effect, ...(enabled === false && { enabled }) }))
+  setEffects(
+    'ADD_EFFECT',
+    items.map(({ id }) => ({ itemId: id, effects: [...(itemById.get(id)?.effects ?? []), ...added()] })),
+  )
 }

@@ -1,4 +1,5 @@
 import { type DragEvent, type MouseEvent, useRef, useState } from 'react'
+import { drawLater } from '@/base/late-views'
 import { useStore } from '@/base/use-store'
 import { setLibraryDrag } from '@/editing/interaction/library-drag'
 import { setDraggedTransition } from '@/editing/interaction/media-drag'
@@ -50,7 +51,7 @@ export function LibraryTile(props: LibraryTileProps) {
       data-picture={picture.kind}
       data-tooltip={refusal ?? description ?? ''}
       draggable={drag !== undefined && !entry.refusal}
-      onClick={() => refusal === null && add()}
+      onClick={() => refusal === null && drawLater(add)}
       onContextMenu={onContextMenu}
       onPointerEnter={() => setActive(true)}
       onPointerLeave={() => setActive(false)}

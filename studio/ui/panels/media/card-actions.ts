@@ -17,17 +17,19 @@ export function canMakeProxy({ id, mimeType }: MediaMetadata): boolean {
 
 export function makeProxies(targets: readonly MediaMetadata[]): void {
   const { proxyService } = libraryPorts
-  for (const media of targets.filter(canMakeProxy)) {
-    const { id, width, height } = media
-    const key = proxyKeyOf(media)
-    proxyService.setProxyKey(id, key)
-    try {
-      proxyService.generateProxy(id, proxySourceOf(media), width, height, key, { priority: 'user' })
-    } catch (error) {
-      log.error(`No proxy could be started for ${id}`, error)
-      MediaLibraryStore.getState().setProxyStatus(id, 'error')
+  proxyService.beginTogether(() => {
+    for (const media of targets.filter(canMakeProxy)) {
+      const { id, width, height } = media
+      const key = proxyKeyOf(media)
+      proxyService.setProxyKey(id, key)
+      try {
+        proxyService.generateProxy(id, proxySourceOf(media), width, height, key, { priority: 'user' })
+      } catch (error) {
+        log.error(`No proxy could be started for ${id}`, error)
+        MediaLibraryStore.getState().setProxyStatus(id, 'error')
+      }
     }
-  }
+  })
 }
 
 /** Media of equal content share a proxy, which goes once for all of them. */

@@ -99,12 +99,23 @@ function WorkGroups({
   returnFocus,
 }: Pick<CardMenuProps, 'media' | 'targets' | 'returnFocus'>) {
   const translate = useTranslate()
-  const library = useStore(MediaLibraryStore, (state) => state)
   const { id, mimeType, audioCodec } = media
+  // Only what the menu shows: work that runs tells of its progress many times a second.
+  const hasProxy = useStore(MediaLibraryStore, (state) =>
+    targets.some((target) => state.proxyStatus[target.id] === 'ready'),
+  )
+  const hasTranscript = useStore(MediaLibraryStore, (state) =>
+    targets.some((target) => state.transcriptStatus[target.id] === 'ready'),
+  )
+  const isInterpolating = useStore(
+    MediaLibraryStore,
+    (state) => state.interpolationStatus[id] === 'generating',
+  )
+  const isUpscaling = useStore(MediaLibraryStore, (state) => state.upscaleStatus[id] === 'generating')
+  const isTagging = useStore(MediaLibraryStore, (state) => state.taggingMediaIds.has(id))
+  const isAnalyzing = useStore(MediaLibraryStore, (state) => state.analysisProgress !== null)
   const kind = kindOfMimeType(mimeType)
   const hasSound = kind === 'audio' || (kind === 'video' && audioCodec !== undefined)
-  const hasProxy = targets.some((target) => library.proxyStatus[target.id] === 'ready')
-  const hasTranscript = targets.some((target) => library.transcriptStatus[target.id] === 'ready')
   const captionClipIds = resolveCaptionTargetClips(id).map((clip) => clip.id)
   const text = (name: TextIn<'media.card'>) => translate(`media.card.${name}`)
   const upscaleVariants = upscaleVariantsOf(media)
@@ -143,7 +154,7 @@ function WorkGroups({
       </Group>
       <Group title={text('menuInterpolation')}>
         {kind === 'video' &&
-          (library.interpolationStatus[id] === 'generating' ? (
+          (isInterpolating ? (
             <Item
               variant="destructive"
               onSelect={async () => (await interpolation()).cancelInterpolation(id)}
@@ -168,7 +179,7 @@ function WorkGroups({
       </Group>
       <Group title={text('menuUpscale')}>
         {upscaleVariants.length > 0 &&
-          (library.upscaleStatus[id] === 'generating' ? (
+          (isUpscaling ? (
             <Item variant="destructive" onSelect={async () => (await upscaling()).cancelUpscale(id)}>
               {text('cancelUpscale')}
             </Item>
@@ -188,8 +199,8 @@ function WorkGroups({
           ))}
       </Group>
       <Group title={text('menuAi')}>
-        {(kind === 'video' || kind === 'image') && !library.taggingMediaIds.has(id) && (
-          <Item disabled={library.analysisProgress !== null} onSelect={() => analyzeTargets(targets)}>
+        {(kind === 'video' || kind === 'image') && !isTagging && (
+          <Item disabled={isAnalyzing} onSelect={() => analyzeTargets(targets)}>
             {text('analyze')}
           </Item>
         )}

@@ -8,6 +8,7 @@ import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
+import { RowBlocks } from '@/ui/kit/row-blocks'
 import { Skeleton } from '@/ui/kit/skeleton'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { importLinkedFiles } from './import-media'
@@ -26,6 +27,8 @@ interface MediaPickerProps {
   onPick(mediaId: string): void
   returnFocus?(event: Event): void
 }
+
+const ROW_HEIGHT_PX = 40
 
 export function MediaPicker(props: MediaPickerProps) {
   const { type, exceptId, title, open, onOpenChange, onPick, returnFocus } = props
@@ -84,9 +87,9 @@ function PickerList({ type, exceptId, onPick }: Pick<MediaPickerProps, 'type' | 
       <div className="quobrix-media-picker-list">
         {isLoading && <Skeleton className="quobrix-media-picker-row" />}
         {!isLoading && found.length === 0 && <p>{translate(emptyText)}</p>}
-        {found.map((media) => (
-          <PickerRow key={media.id} media={media} onPick={() => onPick(media.id)} />
-        ))}
+        <RowBlocks rows={found} rowHeight={ROW_HEIGHT_PX}>
+          {(media) => <PickerRow key={media.id} media={media} onPick={() => onPick(media.id)} />}
+        </RowBlocks>
       </div>
     </>
   )

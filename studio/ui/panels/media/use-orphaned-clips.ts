@@ -2,7 +2,7 @@ import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
-import { projectClip } from '@/storage/library/media-clips'
+import { projectClips } from '@/storage/library/media-clips'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 
 /** The clips whose media the library no longer holds. */
@@ -11,5 +11,5 @@ export function useOrphanedClips(): TimelineItem[] {
   // A clip may have gone meanwhile, or come back.
   useStore(ItemsStore, (state) => orphans.length > 0 && state.items)
   useStore(CompositionsStore, (state) => orphans.length > 0 && state.compositions)
-  return orphans.flatMap(({ itemId }) => projectClip(itemId)?.clip ?? [])
+  return projectClips(orphans.map(({ itemId }) => itemId)).map(({ clip }) => clip)
 }

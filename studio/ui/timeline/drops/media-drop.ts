@@ -1,4 +1,5 @@
 import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
+import { drawLater } from '@/base/late-views'
 import { type TextKey, translate } from '@/base/translate'
 import { openTimelineKey } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -27,8 +28,7 @@ export async function dropMedia(
   const placing = Promise.all([findReadable(dropped), lastDrop]).then(([readable]) => {
     if (openTimelineKey() !== timeline) return null
     if (readable.size > 0) {
-      const plan = planMediaDrop(readable, dropFrame, findTarget())
-      placeDrop(plan, readable.size, labelKey)
+      drawLater(() => placeDrop(planMediaDrop(readable, dropFrame, findTarget()), readable.size, labelKey))
     }
     return readable
   })

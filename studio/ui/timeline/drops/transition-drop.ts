@@ -114,11 +114,13 @@ function transitionPlaceNear(
   const { fps } = useTimelineStore.getState()
   const clips = clipsInOrder(trackId)
   const length = transitionDefinition(presentation)?.defaultDuration
-  const places = clips.slice(1).flatMap((right, at) => {
-    const place = planTransitionAtCut(clips[at]!, right, transitions, fps, length)
-    return place?.canApply ? [place] : []
-  })
-  return nearestPlace(places, frame)
+  const distance = (at: number) => Math.abs(itemEnd(clips[at]!) - frame)
+  const cuts = Array.from(clips.keys()).slice(0, -1)
+  for (const at of cuts.sort((a, b) => distance(a) - distance(b))) {
+    const place = planTransitionAtCut(clips[at]!, clips[at + 1]!, transitions, fps, length)
+    if (place?.canApply) return place
+  }
+  return null
 }
 
 function nearestPlace(places: readonly TransitionPlacement[], frame: number): TransitionPlacement | null {

@@ -4,6 +4,7 @@ import { Plus } from 'lucide'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { parentOf } from '@/base/known-elements'
+import { drawLater } from '@/base/late-views'
 import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
 import { createSequence, duplicateSequence, renameCompoundClip } from '@/document/compositions/compositions'
@@ -167,7 +168,7 @@ function middleOf(element: HTMLElement): number {
 function SequenceMenuRows({ sequenceId, onRename }: SequenceMenuRowsProps) {
   const translate = useTranslate()
   const duplicate = async () => {
-    if (await confirmLeave('sequence')) duplicateSequence(sequenceId)
+    if (await confirmLeave('sequence')) drawLater(() => duplicateSequence(sequenceId))
   }
   return (
     <>
