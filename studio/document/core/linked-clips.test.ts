@@ -88,11 +88,12 @@ describe('linkedCompanionOffset', () => {
 })
 
 it.each([
-  ['the film', ['video', 'words', 'sound'], ['video', 'sound']],
-  ['its captions', ['words', 'video', 'sound'], ['words', 'sound']],
-  ['its sound', ['sound', 'words', 'video'], ['sound', 'video']],
-  ['a voice with captions', ['sound', 'words'], ['sound', 'words']],
-])('a press on %s means no other picture that is linked to it', (_, selected, meant) => {
+  ['the film', ['video', 'words', 'sound'], ['video']],
+  ['its captions', ['words', 'video', 'sound'], ['words']],
+  ['its sound', ['sound', 'words', 'video'], ['video']],
+  ['a voice with captions', ['sound', 'words'], ['words']],
+  ['a voice', ['sound'], ['sound']],
+])('a press on %s means one of what is linked to it', (_, selected, meant) => {
   const clips = [
     linked('video', 'V1', 0, 60),
     linked('sound', 'A1', 0, 60),

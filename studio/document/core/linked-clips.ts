@@ -161,14 +161,16 @@ export function linkedCompanionOffset(
 }
 
 /**
- * A film and its captions are selected together, the pressed clip first: what is done to the selection means that one
- * of the two. Sound stays with either.
+ * A film, its sound and its captions are selected together: what is done to the selection means the film, or the
+ * captions when they were pressed. Sound is meant where it stands alone.
  */
 export function pressedOfLinked(items: readonly TimelineItem[]): TimelineItem[] {
   return [...groupBy(items, linkKeyOf).values()].flatMap((members) => {
-    const hasFilm = members.some(({ type }) => type !== 'audio' && type !== 'subtitle')
-    const wantsCaptions = firstOf(members).type === 'subtitle' || !hasFilm
-    return members.filter(({ type }) => type === 'audio' || (type === 'subtitle') === wantsCaptions)
+    const pictures = members.filter(({ type }) => type !== 'audio')
+    const films = pictures.filter(({ type }) => type !== 'subtitle')
+    const isFilmMeant = films.length > 0 && firstOf(members).type !== 'subtitle'
+    const meant = isFilmMeant ? films : pictures.filter(({ type }) => type === 'subtitle')
+    return meant.length > 0 ? meant : members
   })
 }
 

@@ -1,4 +1,5 @@
 import type { TextKey } from '@/base/translate'
+import { pressedOfLinked } from '@/document/core/linked-clips'
 import { resetToAgentVersion } from '@/document/core/ownership-commands'
 import type { ItemOwnership, TimelineItem } from '@/document/records'
 import { IconButton } from '@/ui/kit/button'
@@ -8,7 +9,6 @@ import { SwitchRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { PropertyRow, PropertySection, ResetIcon } from './property-rows'
-import { withoutLinkedSound } from './selection-title'
 
 /** Fields that are no property of their own, by the key of their name. */
 const FIELD_NAMES: Readonly<Record<string, TextKey>> = {
@@ -27,7 +27,7 @@ const FIELD_NAMES: Readonly<Record<string, TextKey>> = {
 /** What the agent may do with the clips, and the way back to what it made of one. */
 export function AgentSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const [item, ...others] = withoutLinkedSound(items)
+  const [item, ...others] = pressedOfLinked(items)
   const changed = item && others.length === 0 ? Object.keys(item.ownership?.manual ?? {}) : []
   const isProtected = mixedPropertyValue(items, ({ ownership }) => ownership?.protected, false)
   const nameOf = (field: string) =>

@@ -30,7 +30,7 @@ import { KindSections, LinkSections, SpaceAndStyleSections } from './layer-secti
 import { LayoutSection } from './layout-section'
 import { KeyingItems, usePropertyMenu } from './property-menu'
 import { inspectorSectionFlags } from './section-flags'
-import { propertiesSidebarTitle, withoutLinkedSound } from './selection-title'
+import { propertiesSidebarTitle } from './selection-title'
 import { SoundSection, soundItemsOf } from './sound-section'
 import { playsSource, SpeedSection } from './speed-section'
 import { TextSection } from './text-section'
@@ -74,7 +74,7 @@ export function ClipInspector() {
 
 function Sections({ items }: { items: readonly TimelineItem[] }) {
   const flags = useMemo(() => inspectorSectionFlags(items), [items])
-  const layers = useMemo(() => withoutLinkedSound(pressedOfLinked(items)), [items])
+  const layers = useMemo(() => pressedOfLinked(items), [items])
   const layer = onlyOf(layers)
   const groups = useMemo(() => {
     const of = (belongs: (item: TimelineItem) => boolean) => layers.filter(belongs)

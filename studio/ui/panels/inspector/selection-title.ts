@@ -25,14 +25,6 @@ export function propertiesSidebarTitle(
   return { text, title: names.join(', ') || text, kind: null }
 }
 
-/** Without the sound that is linked to a selected picture: to the person the two are one clip. */
-export function withoutLinkedSound(items: readonly TimelineItem[]): readonly TimelineItem[] {
-  const pictured = new Set(items.map(({ type, linkedGroupId }) => type !== 'audio' && linkedGroupId))
-  return items.filter(
-    ({ type, linkedGroupId }) => type !== 'audio' || !linkedGroupId || !pictured.has(linkedGroupId),
-  )
-}
-
 interface TitleGroup {
   displayLabel: string
   type: ItemType

@@ -76,7 +76,8 @@ beforeEach(async () => {
   await page.viewport(1000, 800)
   fillTimeline({
     items: [
-      makeClip('first', 'V1', 0, 100),
+      makeClip('first', 'V1', 0, 100, { linkedGroupId: 'take' }),
+      makeClip('sound', 'A1', 0, 100, { linkedGroupId: 'take' }),
       makeClip('second', 'V1', 100, 200),
       makeClip('third', 'V1', 200, 300),
     ],
@@ -145,16 +146,16 @@ test('a transition finds the cut that is meant', async () => {
   expect(cuts()).toEqual([])
 })
 
-test('an animation is put onto all selected clips, also when one has it already', async () => {
+test('an animation is put onto all selected films, also when one has it already', async () => {
   show('animations')
-  SelectionStore.getState().selectItems(['first'])
+  SelectionStore.getState().selectItems(['first', 'sound'])
   await expect.element(tile('Typewriter')).toHaveAttribute('aria-disabled', 'true')
   const firstTile = document.querySelector('[data-library-entry]')
   expect(firstTile?.getAttribute('aria-disabled')).toBe('false')
   await pressEnterOn('Slide in left')
   await expect.element(tile('Slide in left')).toHaveAttribute('aria-pressed', 'true')
   await expect.element(tile('In, in use')).toBeVisible()
-  SelectionStore.getState().selectItems(['first', 'second'])
+  SelectionStore.getState().selectItems(['first', 'sound', 'second'])
   await userEvent.keyboard('{Enter}')
   const looksOf = (id: string) =>
     presetApplicationsOf(item(id)!, KeyframesStore.getState().getKeyframesForItem(id)).length
