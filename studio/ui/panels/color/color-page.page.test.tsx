@@ -120,10 +120,12 @@ test('a grade is copied to another clip, and a look and a LUT change the picture
   await button('Noir').click()
   await shows((pixel) => expect(new Set(pixel).size).toBe(1))
   await button('Copy grade').click()
-  await page.getByRole('button', { name: /second/ }).click()
+  await page.getByRole('button', { name: /V1 .*second/ }).click()
+  await userEvent.keyboard('{Control>}a{/Control}')
   await button('Paste grade').click()
   expect(gradeOf('second')).toEqual(gradeOf('first'))
   expect(PlaybackStore.getState().currentFrame).toBe(100)
+  await page.getByRole('button', { name: /V1 .*second/ }).click()
   await button('Remove the grade').click()
   expect(gradeOf('second')).toEqual([])
 

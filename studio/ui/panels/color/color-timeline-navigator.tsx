@@ -1,4 +1,5 @@
-import { type MouseEvent, useMemo, useState } from 'react'
+import { type MouseEvent, useEffect, useMemo, useState } from 'react'
+import { bindHotkey } from '@/base/hotkeys'
 import { useElement } from '@/base/use-element'
 import { useScrolledView } from '@/base/use-scrolled-view'
 import { useStore } from '@/base/use-store'
@@ -9,6 +10,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { clipHotkeys } from '@/ui/timeline/clip-hotkeys'
 import { takesEffects } from '../library/add-effects'
 import { ClipTile } from './clip-tile'
 import './color-timeline-navigator.css'
@@ -33,6 +35,8 @@ export function ColorTimelineNavigator() {
   const { first, end } = useScrolledView(strip, tilesNearView) ?? { first: 0, end: 0 }
   /** It stays built wherever the view goes: without its tile the keys would reach the timeline. */
   const [focusedId, setFocusedId] = useState<string | undefined>(undefined)
+  // All of them can take a copied grade.
+  useEffect(() => bindHotkey('SELECT_ALL', () => clipHotkeys.SELECT_ALL?.()), [])
   return (
     <section className="quobrix-color-navigator" aria-label={translate('editor.colorPanel.clips')}>
       <NavigatorRuler />
