@@ -63,7 +63,15 @@ measure('a look on all', async () => {
 })
 measure('undo the look', () => page.keyboard.press('Control+z'))
 measure('clip menu with all selected', () => clips.nth(3).click({ button: 'right' }))
-measure('close that menu', () => page.keyboard.press('Escape'))
+measure('look for filler words in all', () =>
+  page.getByRole('menuitem', { name: 'Remove filler words…' }).click(),
+)
+measure('stop that', () => page.getByRole('button', { name: 'Cancel' }).click())
+measure('make a compound clip of all', async () => {
+  await clips.nth(3).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Create compound clip' }).click()
+})
+measure('undo the compound clip', () => page.keyboard.press('Control+z'))
 measure('select none again', () => page.keyboard.press('Escape'))
 measure('delete and close the gap', async () => {
   await clips.nth(3).click()

@@ -1,7 +1,7 @@
 import { newId } from '@/base/ids'
 import type { ClipPieces } from '../core/clip-pieces'
 import { CompositionsStore } from '../core/compositions-store'
-import { runHistoryCommand } from '../core/history'
+import { HistoryStore, runHistoryCommand } from '../core/history'
 import { withDuckedTracks, withLanding } from '../core/item-copies'
 import { patchItem } from '../core/item-patch'
 import { itemEnd, transcriptClipIdOf } from '../core/item-rules'
@@ -85,18 +85,15 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
     ...(span.from + startFrame > 0 && { startFrame: span.from + startFrame }),
     ...(backgroundColor && { backgroundColor }),
   }
-  runHistoryCommand(
-    'CREATE_COMPOUND_CLIP',
-    () => {
-      CompositionsStore.getState().addComposition(composition)
-      removeFromOpenTimeline([...chosenIds])
-      if (leaving.length > 0) MarkersStore.getState().setMarkers(staying)
-      const wrappers = placeWrappers(composition, span, sources)
-      ItemsStore.getState()._addItems(wrappers)
-      SelectionStore.getState().selectItems(wrappers.map((item) => item.id))
-    },
-    { compositionId: composition.id, itemCount: chosen.length },
-  )
+  const payload = { compositionId: composition.id, itemCount: chosen.length }
+  HistoryStore.getState().group({ type: 'CREATE_COMPOUND_CLIP', payload }, () => {
+    CompositionsStore.getState().addComposition(composition)
+    removeFromOpenTimeline([...chosenIds])
+    if (leaving.length > 0) MarkersStore.getState().setMarkers(staying)
+    const wrappers = placeWrappers(composition, span, sources)
+    ItemsStore.getState()._addItems(wrappers)
+    SelectionStore.getState().selectItems(wrappers.map((item) => item.id))
+  })
   return composition.id
 }
 
@@ -185,8 +182,8 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
       })
     })
   const mapped = [...shown, ...kept]
-  const placedIds = new Set(mapped.map((item) => item.id))
-  const placedId = (id: string) => (placedIds.has(id) ? id : undefined)
+  const placedById = new Map(mapped.map((item) => [item.id, item]))
+  const placedId = (id: string) => placedById.get(id)?.id
 
   runHistoryCommand(
     'DISSOLVE_COMPOUND_CLIP',
@@ -214,7 +211,7 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
       )
       for (const original of returning.items) {
         const container = keyframesOf.get(original.id)
-        const placed = mapped.find((item) => item.id === original.id)
+        const placed = placedById.get(original.id)
         if (!container || !placed) continue
         const hidden = passedOf.get(original.id) ?? Math.max(0, shownFrom - original.from)
         const { setItemKeyframes, _scaleKeyframesForItem } = KeyframesStore.getState()
@@ -222,10 +219,11 @@ export function dissolveCompoundClip(itemId: string, motion: LayerMotion): boole
         setItemKeyframes(hidden > 0 ? shiftItemKeyframes(sped, original.id, hidden) : sped)
         _scaleKeyframesForItem(original.id, placed.durationInFrames * pace, placed.durationInFrames)
       }
-      for (const transition of returning.transitions) {
-        if (!shownIds.has(transition.leftClipId) || !shownIds.has(transition.rightClipId)) continue
-        TransitionsStore.getState()._addTransition({ ...transition, trackId: trackOf(transition.trackId) })
-      }
+      const { transitions: others, setTransitions } = TransitionsStore.getState()
+      const shownTransitions = returning.transitions
+        .filter(({ leftClipId, rightClipId }) => shownIds.has(leftClipId) && shownIds.has(rightClipId))
+        .map((transition) => ({ ...transition, trackId: trackOf(transition.trackId) }))
+      setTransitions([...others, ...shownTransitions])
       const shownById = new Map(shown.map((item) => [item.id, item]))
       const { markers: present, setMarkers } = MarkersStore.getState()
       const placedMarkers = returning.markers.flatMap(

@@ -66,7 +66,7 @@ describe('linkedCompanionOffset', () => {
       [linked('video', 'V1', 0, 60, video), linked('sound', 'A1', 0, 60, sound)],
       'video',
       30,
-      new Map(drag ? [['video', drag]] : []),
+      (item) => (item.id === 'video' ? ({ ...item, ...drag } as TimelineItem) : item),
     )
 
   it.each([

@@ -3,7 +3,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { firstPlace } from '@/base/binary-search'
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
-import { firstOf, lookUp } from '@/base/known-entries'
+import { firstOf } from '@/base/known-entries'
 import type { ItemKeyframes, TimelineItem, Track } from '../records'
 import { patchItem } from './item-patch'
 import { firstOverlap, itemEnd } from './item-rules'
@@ -13,19 +13,31 @@ import { clipsMeetAtCut } from './transition-rules'
 
 /** The clip and the clips linked with it, in list order. */
 export function linkedGroupMembers(items: readonly TimelineItem[], itemId: string): readonly TimelineItem[] {
-  const item = items.find((entry) => entry.id === itemId)
-  if (!item) return []
-  return lookUp(linkedGroups(items), linkKeyOf(item))
+  return groupsOf(items).byItemId.get(itemId) ?? []
 }
-
-/** Lists are replaced when they change, and asked for each of their clips. */
-const groupsOfLists = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
 
 /** All clips by what links them, in list order; some stand alone. */
 export function linkedGroups(items: readonly TimelineItem[]): ReadonlyMap<string, readonly TimelineItem[]> {
+  return groupsOf(items).byKey
+}
+
+interface LinkGroups {
+  byKey: ReadonlyMap<string, readonly TimelineItem[]>
+  byItemId: ReadonlyMap<string, readonly TimelineItem[]>
+  /** Made when it is first asked for: most edits need none. */
+  soundsByKey?: ReadonlyMap<string | undefined, readonly TimelineItem[]>
+}
+
+/** Lists are replaced when they change, and asked for each of their clips. */
+const groupsOfLists = new WeakMap<readonly TimelineItem[], LinkGroups>()
+
+function groupsOf(items: readonly TimelineItem[]): LinkGroups {
   const known = groupsOfLists.get(items)
   if (known) return known
-  const groups = groupBy(items, linkKeyOf)
+  const byKey = groupBy(items, linkKeyOf)
+  const byItemId = new Map<string, readonly TimelineItem[]>()
+  for (const group of byKey.values()) for (const { id } of group) byItemId.set(id, group)
+  const groups: LinkGroups = { byKey, byItemId }
   groupsOfLists.set(items, groups)
   return groups
 }
@@ -44,9 +56,16 @@ export function linkedAudioItemOf(
   items: readonly TimelineItem[],
   video: TimelineItem,
 ): TimelineItem | undefined {
-  return linkedGroups(items)
-    .get(linkKeyOf(video))
-    ?.find((sound) => sound.type === 'audio' && playsSameSource(sound, video))
+  return linkedSoundsOf(items, video)[0]
+}
+
+function linkedSoundsOf(items: readonly TimelineItem[], video: TimelineItem): readonly TimelineItem[] {
+  const groups = groupsOf(items)
+  groups.soundsByKey ??= groupBy(
+    items.filter(({ type }) => type === 'audio'),
+    soundKeyOf,
+  )
+  return groups.soundsByKey.get(soundKeyOf(video) ?? '') ?? []
 }
 
 /** The sound of a video or of a compound clip may lie in a linked sound clip. */
@@ -62,13 +81,11 @@ export function videosLeftWithoutSound(
   removedSounds: readonly TimelineItem[],
 ): TimelineItem[] {
   if (removedSounds.length === 0) return []
-  const soundsOf = groupBy(removedSounds, linkKeyOf)
-  return items.filter(
-    (item) =>
-      item.type !== 'audio' &&
-      soundsOf.get(linkKeyOf(item))?.some((sound) => playsSameSource(sound, item)) &&
-      !linkedAudioItemOf(items, item),
-  )
+  const removed = new Set(removedSounds.map(soundKeyOf))
+  return items.filter((item) => {
+    const key = item.type === 'audio' ? undefined : soundKeyOf(item)
+    return key !== undefined && removed.has(key) && !linkedAudioItemOf(items, item)
+  })
 }
 
 /** Pictures taken without the clip that carries their sound stay silent, as they are beside it. */
@@ -77,13 +94,10 @@ export function silencedWithoutSound(
   items: readonly TimelineItem[],
 ): TimelineItem[] {
   const takenIds = new Set(taken.map((item) => item.id))
-  const linked = linkedGroups(items)
   return taken.map((item) => {
     if (item.type !== 'video' && item.type !== 'composition') return item
-    const own = linked
-      .get(linkKeyOf(item))
-      ?.filter((sound) => sound.type === 'audio' && playsSameSource(sound, item))
-    const isLeft = own?.length && !own.some((sound) => takenIds.has(sound.id))
+    const own = linkedSoundsOf(items, item)
+    const isLeft = own.length > 0 && !own.some((sound) => takenIds.has(sound.id))
     return isLeft ? patchItem(item, { embeddedAudioMuted: true }) : item
   })
 }
@@ -127,14 +141,13 @@ export function findRollCounterparts(
   return null
 }
 
-/** Frames by which a clip is out of step with its companion; null when in step. Overrides hold a running drag. */
+/** Frames by which a clip is out of step with its companion; null when in step. A running drag shows clips elsewhere. */
 export function linkedCompanionOffset(
   items: readonly TimelineItem[],
   itemId: string,
   fps: number,
-  overrides: ReadonlyMap<string, Partial<TimelineItem>> = new Map(),
+  shownNow = (item: TimelineItem) => item,
 ): number | null {
-  const shownNow = (item: TimelineItem) => ({ ...item, ...overrides.get(item.id) }) as TimelineItem
   const members = linkedGroupMembers(items, itemId)
   const stored = members.find((item) => item.id === itemId)
   if (!stored) return null
@@ -306,14 +319,20 @@ function linkKeyOf(item: TimelineItem): string {
   return [item.originId, item.mediaId, item.from, item.durationInFrames, item.sourceStart ?? 0].join('|')
 }
 
+/** Equal for the pictures and sounds of one group that play the same source. */
+function soundKeyOf(item: TimelineItem): string | undefined {
+  const source = playedSourceOf(item)
+  return source === undefined ? undefined : `${linkKeyOf(item)}\n${source}`
+}
+
 /** A sound that does may stand for that of a film or compound clip. */
-export function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
+function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
   const source = playedSourceOf(a)
   return source !== undefined && source === playedSourceOf(b)
 }
 
 /** Captions name the medium that they were written for, but begin with their first line. */
-function playedSourceOf({ type, compositionId, mediaId }: TimelineItem): string | undefined {
+export function playedSourceOf({ type, compositionId, mediaId }: TimelineItem): string | undefined {
   return type === 'subtitle' ? undefined : (compositionId ?? mediaId)
 }
 

@@ -3,7 +3,7 @@ import type { LiveTimeline, Track } from '../records'
 import { CompositionsStore } from './compositions-store'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
-import { expandToLinkGroups } from './linked-clips'
+import { linkedGroupMembers } from './linked-clips'
 import { CompositionNavigationStore } from './navigation-store'
 import { CurrentProjectStore } from './project-store'
 import { useTimelineStore } from './timeline-store'
@@ -76,9 +76,10 @@ export function refusesEdit(itemIds: readonly string[]): boolean {
 export function lockedTrackOf(itemIds: readonly string[]): Track | undefined {
   const { items, itemById, tracks } = ItemsStore.getState()
   if (!tracks.some((track) => track.locked)) return undefined
-  const edited = useTimelineStore.getState().linkedSelectionEnabled
-    ? expandToLinkGroups(items, itemIds)
-    : itemIds
-  const trackIds = new Set(edited.map((id) => itemById.get(id)?.trackId))
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
+  const edited = new Set(
+    itemIds.map((id) => (linkedSelectionEnabled ? linkedGroupMembers(items, id) : [itemById.get(id)])),
+  )
+  const trackIds = new Set([...edited].flatMap((members) => members.map((item) => item?.trackId)))
   return tracks.find(({ id }) => trackIds.has(id) && isTrackLocked(id))
 }

@@ -1,4 +1,5 @@
 import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
+import { groupBy } from '@/base/group-by'
 import { firstOf } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import type { Span } from '@/document/compositions/compound-tracks'
@@ -236,9 +237,13 @@ export function reverseItems(
   runHistoryCommand(
     'REVERSE_ITEMS',
     () => {
+      const pictures = groupBy(
+        turned.filter(({ type }) => type === 'video'),
+        ({ linkedGroupId }) => linkedGroupId,
+      )
       const windows = new Map(
         turned.flatMap((item) => {
-          const window = windowInStep(item, turned, reversed)
+          const window = windowInStep(item, pictures.get(item.linkedGroupId) ?? [], reversed)
           return window ? [[item.id, window] as const] : []
         }),
       )
@@ -293,7 +298,7 @@ export function attachReverseCopies(
  */
 function windowInStep(
   sound: TimelineItem,
-  turned: readonly TimelineItem[],
+  linkedPictures: readonly TimelineItem[],
   reversed: boolean,
 ): { source: ItemPatch; missing: { start: number; end: number } } | undefined {
   const { linkedGroupId, from, durationInFrames } = sound
@@ -301,9 +306,7 @@ function windowInStep(
   const distance = (item: TimelineItem) =>
     Math.abs(item.from - from) + Math.abs(itemEnd(item) - itemEnd(sound))
   // Several takes may be linked with each other.
-  const [picture] = turned
-    .filter((item) => item.type === 'video' && item.linkedGroupId === linkedGroupId)
-    .sort((a, b) => distance(a) - distance(b))
+  const [picture] = linkedPictures.toSorted((a, b) => distance(a) - distance(b))
   if (!picture || !picture.isReversed !== reversed || speedTravelOf(picture) || speedTravelOf(sound)) {
     return undefined
   }

@@ -4,6 +4,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { frameInTransition } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
+import { indexTransitionsByClip } from '../interaction/timeline-indexes'
 import type { FrameRange } from '../records'
 import { runsAcross } from './cuts'
 
@@ -12,10 +13,11 @@ const LARGEST_SYNC_ERROR = 0.001
 
 /** Whether a cut there would fall inside one of the clip's transitions, which take none. */
 export function isCutInTransition(item: TimelineItem, frame: number): boolean {
-  return (
-    runsAcross(item, frame) &&
-    frameInTransition(frame - item.from, item, TransitionsStore.getState().transitions)
-  )
+  if (!runsAcross(item, frame)) return false
+  const { transitionsByClipId } = indexTransitionsByClip(TransitionsStore.getState().transitions)
+  const { incoming, outgoing } = transitionsByClipId.get(item.id) ?? {}
+  const own = [incoming, outgoing].filter((transition) => transition !== undefined)
+  return frameInTransition(frame - item.from, item, own)
 }
 
 /** Whether the timeline can hold the new start. Such checks answer the reason in one sentence, or undefined. */

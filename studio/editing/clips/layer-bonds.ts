@@ -84,7 +84,7 @@ function findHeirs(removed: readonly TimelineItem[]): IdLookup | null {
     ),
     pieceKey,
   )
-  if (!removed.some((item) => pieces.has(pieceKey(item)))) return null
+  if (pieces.size === 0 || !removed.some((item) => pieces.has(pieceKey(item)))) return null
   return {
     get(id) {
       const item = removedById.get(id)

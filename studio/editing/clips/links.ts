@@ -5,7 +5,7 @@ import {
   expandToLinkGroups,
   linkedAudioItemOf,
   linkedGroupMembers,
-  playsSameSource,
+  playedSourceOf,
 } from '@/document/core/linked-clips'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
@@ -33,11 +33,12 @@ export function linkItems(itemIds: readonly string[]): Outcome {
     'LINK_ITEMS',
     () => {
       const linkedGroupId = newId()
-      const sounds = linked.filter(({ type }) => type === 'audio')
+      const heard = new Set(linked.filter(({ type }) => type === 'audio').map(playedSourceOf))
       ItemsStore.getState()._updateItems(
         linked.map((item) => {
           // Only its own sound gives a silent picture its voice back: another recorder's replaces it.
-          const hasSound = item.type !== 'audio' && sounds.some((sound) => playsSameSource(sound, item))
+          const source = item.type === 'audio' ? undefined : playedSourceOf(item)
+          const hasSound = source !== undefined && heard.has(source)
           return [item.id, { linkedGroupId, ...(hasSound && { embeddedAudioMuted: undefined }) }]
         }),
       )

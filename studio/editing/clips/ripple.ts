@@ -223,11 +223,15 @@ export function rippleDeleteItems(
     ? expandToLinkGroups(items, itemIds)
     : [...new Set(itemIds)]
   const removed = ids.flatMap((id) => itemById.get(id) ?? [])
-  const rangesOf = new Map<string, FrameRange[]>()
-  for (const item of removed.filter((entry) => !followsItsClip(entry))) {
-    const ranges = rangesOf.get(item.trackId) ?? []
-    rangesOf.set(item.trackId, [...ranges, { start: item.from, end: itemEnd(item) }])
-  }
+  const rangesOf = new Map(
+    Array.from(
+      groupBy(
+        removed.filter((item) => !followsItsClip(item)),
+        ({ trackId }) => trackId,
+      ),
+      ([trackId, clips]) => [trackId, clips.map((item) => ({ start: item.from, end: itemEnd(item) }))],
+    ),
+  )
   const locked = lockRefusal(ids) ?? rippleRefusal(rangesOf, ids)
   if (locked) return locked
   return runHistoryCommand(

@@ -1,7 +1,7 @@
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
-import { HistoryStore, runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
 import { holdLiveEdit } from '@/document/core/live-edits'
@@ -20,6 +20,7 @@ import {
 } from '@/document/core/transition-rules'
 import { findTransition, TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Transition, TransitionSettings } from '@/document/records'
+import { indexTransitionsByClip } from '../interaction/timeline-indexes'
 import type { Edge, Outcome, Refusal, TransitionLook, TransitionPlacement } from '../records'
 import { lockRefusal } from '../refusals'
 import { DEFAULT_TRANSITION, planTransitionAtCut } from './transition-placement'
@@ -39,10 +40,26 @@ export interface TransitionDrag {
   release(): void
 }
 
+/** A transition as it is to be. */
+type Plan = Outcome<{ transition: Transition }>
+
 type NewTransition = Partial<Transition> & Pick<Transition, 'leftClipId' | 'rightClipId'>
 
 /** Without a length it fits itself in. */
 export function addTransition(transition: NewTransition): Outcome<{ id: string }> {
+  const { leftClipId, rightClipId } = transition
+  const plan = planAddition(transition)
+  if (!plan.ok) return plan
+  const { id } = plan.transition
+  runHistoryCommand('ADD_TRANSITION', () => TransitionsStore.getState()._addTransition(plan.transition), {
+    id,
+    leftClipId,
+    rightClipId,
+  })
+  return { ok: true, id }
+}
+
+function planAddition(transition: NewTransition): Plan {
   const { leftClipId, rightClipId, alignment } = transition
   const { itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
@@ -82,14 +99,7 @@ export function addTransition(transition: NewTransition): Outcome<{ id: string }
     durationInFrames: placement.suggestedDurationInFrames,
     trackId: left.trackId,
   }
-  const refusal = findRefusal(added)
-  if (refusal) return refusal
-  runHistoryCommand(
-    'ADD_TRANSITION',
-    () => TransitionsStore.getState()._addTransition(normalizeTransition(added)),
-    { id: added.id, leftClipId, rightClipId },
-  )
-  return { ok: true, id: added.id }
+  return findRefusal(added) ?? { ok: true, transition: normalizeTransition(added) }
 }
 
 /**
@@ -101,42 +111,48 @@ export function setTransitions(
   settings: Partial<TransitionSettings>,
 ): { ids: string[]; refusal?: Refusal } {
   const { fps } = useTimelineStore.getState()
-  const set = (place: TransitionPlacement): Outcome<{ id: string }> => {
+  const { transitionsById } = indexTransitionsByClip(TransitionsStore.getState().transitions)
+  const plans = places.map((place) => {
     const { leftClipId, rightClipId, leftClip, rightClip, alignment, existingTransitionId: id } = place
     const longest = maxTransitionDuration(leftClip, rightClip, alignment, fps)
     const wanted = settings.durationInFrames ?? place.suggestedDurationInFrames
     const fitted = { ...settings, durationInFrames: Math.min(wanted, longest) }
-    if (!id) return addTransition({ ...fitted, leftClipId, rightClipId, alignment })
-    const outcome = updateTransition(id, fitted)
-    return outcome.ok ? { ok: true, id } : outcome
-  }
+    return id
+      ? planUpdate(transitionsById.get(id), fitted)
+      : planAddition({ ...fitted, leftClipId, rightClipId, alignment })
+  })
   const type = places.every(({ hasExisting }) => hasExisting) ? updateStep(places) : 'ADD_TRANSITION'
-  const outcomes = HistoryStore.getState().group({ type, payload: { count: places.length } }, () =>
-    places.map(set),
-  )
-  return { ids: outcomes.flatMap(({ id }) => id ?? []), refusal: outcomes.find((outcome) => !outcome.ok) }
+  const refusal = writePlans(type, { count: places.length }, plans)
+  return { ids: plans.flatMap((plan) => (plan.ok ? plan.transition.id : [])), refusal }
 }
 
-export function updateTransition(transitionId: string, updates: Partial<Transition>): Outcome {
-  const transition = findTransition(transitionId)
-  if (!transition) return { ok: false, reason: 'no-cut' }
-  const { refusal, patch } = planUpdate(transition, updates)
-  if (refusal?.detail) log.warn(`[updateTransition] ${refusal.detail}`)
-  if (refusal) return refusal
-  runHistoryCommand(
-    'UPDATE_TRANSITION',
-    () => TransitionsStore.getState()._updateTransition(transitionId, patch),
-    { id: transitionId, fields: Object.keys(updates) },
-  )
-  return { ok: true }
+export function updateTransition(id: string, updates: Partial<Transition>): Outcome {
+  return updateTransitions([{ id, updates }])
 }
 
 /** In one step. One that cannot take its values keeps what it has, and the answer tells why. */
 export function updateTransitions(updates: readonly { id: string; updates: Partial<Transition> }[]): Outcome {
-  const outcomes = HistoryStore.getState().group({ type: updateStep(updates), payload: { updates } }, () =>
-    updates.map((entry) => updateTransition(entry.id, entry.updates)),
-  )
-  return outcomes.find(({ ok }) => !ok) ?? { ok: true }
+  const { transitionsById } = indexTransitionsByClip(TransitionsStore.getState().transitions)
+  const plans = updates.map((entry) => planUpdate(transitionsById.get(entry.id), entry.updates))
+  return writePlans(updateStep(updates), { updates }, plans) ?? { ok: true }
+}
+
+/** In one step, however many there are. Answers the first refusal. */
+function writePlans(
+  type: StepName,
+  payload: Record<string, unknown>,
+  plans: readonly Plan[],
+): Refusal | undefined {
+  const planned = new Map(plans.flatMap((plan) => (plan.ok ? [[plan.transition.id, plan.transition]] : [])))
+  if (planned.size > 0) {
+    const store = TransitionsStore.getState()
+    const changed = store.transitions.map((entry) => planned.get(entry.id) ?? entry)
+    for (const { id } of changed) planned.delete(id)
+    runHistoryCommand(type, () => store.setTransitions([...changed, ...planned.values()]), payload)
+  }
+  const refusal = plans.find((plan) => !plan.ok)
+  if (refusal?.detail) log.warn(refusal.detail)
+  return refusal
 }
 
 /** The same where each transition has its own values. */
@@ -153,11 +169,12 @@ export function changeTransitions(transitionIds: readonly string[], change: Tran
 export function removeTransitions(transitionIds: readonly string[]): Outcome {
   const { transitions, setTransitions } = TransitionsStore.getState()
   const lockOf = ({ leftClipId, rightClipId }: Transition) => lockRefusal([leftClipId, rightClipId])
-  const named = transitions.filter(({ id }) => transitionIds.includes(id))
-  const gone = named.filter((transition) => !lockOf(transition))
+  const ids = new Set(transitionIds)
+  const named = transitions.filter(({ id }) => ids.has(id))
+  const gone = new Set(named.filter((transition) => !lockOf(transition)))
   runHistoryCommand(
     'REMOVE_TRANSITIONS',
-    () => setTransitions(transitions.filter((transition) => !gone.includes(transition))),
+    () => setTransitions(transitions.filter((transition) => !gone.has(transition))),
     { ids: transitionIds },
   )
   return named.map(lockOf).find(Boolean) ?? { ok: true }
@@ -208,8 +225,8 @@ export function dragTransition(drag: TransitionDrag, change: TransitionChange): 
   if (!drag.isLive) return
   drag.shown = change
   const shown = drag.transitions.map((transition) => {
-    const { refusal, patch } = planUpdate(transition, change(transition))
-    return refusal ? transition : patchRecord(transition, patch)
+    const plan = planUpdate(transition, change(transition))
+    return plan.ok ? plan.transition : transition
   })
   TransitionsStore.getState().setTransitions(withReplaced(shown))
 }
@@ -254,12 +271,10 @@ function withReplaced(replacements: readonly Transition[]): Transition[] {
   return TransitionsStore.getState().transitions.map((entry) => byId.get(entry.id) ?? entry)
 }
 
-function planUpdate(
-  transition: Transition,
-  updates: Partial<Transition>,
-): { patch: Partial<Transition>; refusal?: Refusal } {
-  const patch = mergeTransitionUpdates(transition, updates)
-  return { patch, refusal: findRefusal({ ...transition, ...patch }) }
+function planUpdate(transition: Transition | undefined, updates: Partial<Transition>): Plan {
+  if (!transition) return { ok: false, reason: 'no-cut' }
+  const changed = patchRecord(transition, mergeTransitionUpdates(transition, updates))
+  return findRefusal(changed) ?? { ok: true, transition: changed }
 }
 
 function findRefusal(transition: Transition): Refusal | undefined {

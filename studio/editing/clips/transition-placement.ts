@@ -1,7 +1,9 @@
+import { groupBy } from '@/base/group-by'
 import { itemEnd } from '@/document/core/item-rules'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { clipsMeetAtCut, isTransitionCapable, maxTransitionDuration } from '@/document/core/transition-rules'
 import type { TimelineItem, Transition } from '@/document/records'
+import { indexTransitionsByClip } from '../interaction/timeline-indexes'
 import type { TransitionPlacement } from '../records'
 
 export const DEFAULT_TRANSITION = 'fade'
@@ -36,10 +38,8 @@ export function planTransitionAtCut(
   if (!isTransitionCapable(left) || !isTransitionCapable(right) || left.trackId !== right.trackId) return null
   if (!clipsMeetAtCut(itemEnd(left), right.from)) return null
   const cut = { leftClipId: left.id, rightClipId: right.id, leftClip: left, rightClip: right }
-  const existing = transitions.find(
-    ({ leftClipId, rightClipId }) => leftClipId === left.id && rightClipId === right.id,
-  )
-  if (existing) {
+  const existing = indexTransitionsByClip(transitions).transitionsByClipId.get(left.id)?.outgoing
+  if (existing?.rightClipId === right.id) {
     return {
       ...cut,
       hasExisting: true,
@@ -91,7 +91,7 @@ export function planTransitionAtEdge({
 }: PlacementOptions & { itemId: string; edge: 'left' | 'right' }): TransitionPlacement | null {
   const item = items.find((entry) => entry.id === itemId)
   if (!item || !isTransitionCapable(item)) return null
-  const others = clipsOnTrack(items, item.trackId).filter((clip) => clip.id !== itemId)
+  const others = capableInOrder(items.filter((clip) => clip.trackId === item.trackId && clip.id !== itemId))
   const neighbour =
     edge === 'right'
       ? others.find((clip) => clipsMeetAtCut(itemEnd(item), clip.from))
@@ -109,27 +109,28 @@ export function planTransitionAtEdge({
   )
 }
 
-/** The cuts of a track that have a transition or can have one. */
-export function planTransitionsOnTrack({
-  trackId,
-  items,
-  transitions,
-  preferredDurationInFrames,
-  alignment,
-  timelineFps,
-}: PlacementScene & { trackId: string; alignment?: number }): TransitionPlacement[] {
-  const clips = clipsOnTrack(items, trackId)
-  return clips.slice(1).flatMap((right, at) => {
-    const placement = planTransitionAtCut(
-      clips[at]!,
-      right,
-      transitions,
-      timelineFps,
-      preferredDurationInFrames,
-      alignment,
+/** The cuts between these clips that have a transition or can have one, each in the alignment that makes it longest. */
+export function planTransitionsBetween(
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[],
+  alignments: readonly number[],
+  fps: number,
+): TransitionPlacement[] {
+  const planCut = (left: TimelineItem, right: TimelineItem) => {
+    const places = alignments.flatMap(
+      (alignment) => planTransitionAtCut(left, right, transitions, fps, undefined, alignment) ?? [],
     )
-    return placement?.canApply ? [placement] : []
+    return longestPlacement(places.filter(({ canApply }) => canApply))
+  }
+  return [...groupBy(items, ({ trackId }) => trackId).values()].flatMap((onTrack) => {
+    const clips = capableInOrder(onTrack)
+    return clips.slice(1).flatMap((right, at) => planCut(clips[at]!, right) ?? [])
   })
+}
+
+/** The first of several that are as long. */
+export function longestPlacement(places: readonly TransitionPlacement[]): TransitionPlacement | undefined {
+  return places.toSorted((a, b) => b.suggestedDurationInFrames - a.suggestedDurationInFrames)[0]
 }
 
 /** For a single selected picture, with or without its sound: its right cut if that takes a transition, else its left. */
@@ -148,8 +149,6 @@ export function placeTransitions({
   return left?.canApply ? left : (right ?? left)
 }
 
-function clipsOnTrack(items: readonly TimelineItem[], trackId: string): TimelineItem[] {
-  return items
-    .filter((item) => item.trackId === trackId && isTransitionCapable(item))
-    .sort((a, b) => a.from - b.from || (a.id < b.id ? -1 : 1))
+function capableInOrder(clips: readonly TimelineItem[]): TimelineItem[] {
+  return clips.filter(isTransitionCapable).sort((a, b) => a.from - b.from || (a.id < b.id ? -1 : 1))
 }

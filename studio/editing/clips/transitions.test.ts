@@ -16,7 +16,7 @@ import {
   updateTransition,
   updateTransitions,
 } from './transition-commands'
-import { placeTransitions, planTransitionsOnTrack } from './transition-placement'
+import { placeTransitions, planTransitionsBetween } from './transition-placement'
 
 const transitions = () => TransitionsStore.getState().transitions
 const scene = () => ({ items: ItemsStore.getState().items, transitions: transitions(), timelineFps: 30 })
@@ -65,9 +65,9 @@ describe('placement', () => {
     })
   })
 
-  it('of all cuts of a track, those that have one included', () => {
+  it('of all cuts, those that have one included', () => {
     TransitionsStore.getState().setTransitions([makeCrossfade('c', 'd')])
-    const placements = planTransitionsOnTrack({ trackId: 'V1', ...scene() })
+    const placements = planTransitionsBetween(ItemsStore.getState().items, transitions(), [0.5], 30)
     expect(placements.map(({ leftClipId, hasExisting }) => [leftClipId, hasExisting])).toEqual([
       ['a', false],
       ['c', true],

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { firstOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { newReason, TextError } from '@/base/text-error'
@@ -95,6 +96,8 @@ export function fillerSettings(preset: string): FillerSettings {
 const FILLER_LABELS = ['a person saying um', 'a person saying uh', 'a hesitating voice']
 const SPEECH_LABELS = ['a person saying a clear word', 'fluent speech', 'silence', 'music']
 const MOST_SCORED_AT_ONCE = 4
+/** They are heard one by one: the next is made ready meanwhile. */
+const MOST_TRANSCRIBED_AT_ONCE = 2
 /** Heard beside the word, as a classifier knows little of a fifth of a second. */
 const LISTENING_SECONDS = 0.15
 
@@ -159,25 +162,23 @@ export async function detectFillersInClips(
   signal?: AbortSignal,
 ): Promise<Record<string, FillerRange[]>> {
   const { itemById } = ItemsStore.getState()
-  const clipsOf = new Map<string, TimelineItem[]>()
-  for (const clip of itemIds.map((id) => itemById.get(id))) {
-    if (isSpeechClip(clip)) clipsOf.set(clip.mediaId, [...(clipsOf.get(clip.mediaId) ?? []), clip])
-  }
+  const spoken = itemIds.map((id) => itemById.get(id)).filter(isSpeechClip)
+  const clipsOf = groupBy(spoken, ({ mediaId }) => mediaId)
   let cause: unknown
-  const found = await Promise.all(
-    Array.from(clipsOf, async ([mediaId, clips]) => {
-      try {
-        const transcript = await wordTimedTranscript(mediaId, clips, signal)
-        assertSpokenEnglish(transcript)
-        return [mediaId, saidBy(clips, findFillerRanges(withCorrections(transcript), settings))] as const
-      } catch (error) {
-        signal?.throwIfAborted()
-        if (!(cause instanceof NotSpokenEnglishError)) cause = error
-        log.warn('Filler word detection failed for media', { mediaId, error })
-        return null
-      }
-    }),
-  )
+  const found = await mapWithConcurrency([...clipsOf], MOST_TRANSCRIBED_AT_ONCE, async ([mediaId, clips]) => {
+    if (signal?.aborted) return null
+    try {
+      const transcript = await wordTimedTranscript(mediaId, clips, signal)
+      assertSpokenEnglish(transcript)
+      return [mediaId, saidBy(clips, findFillerRanges(withCorrections(transcript), settings))] as const
+    } catch (error) {
+      if (signal?.aborted) return null
+      if (!(cause instanceof NotSpokenEnglishError)) cause = error
+      log.warn('Filler word detection failed for media', { mediaId, error })
+      return null
+    }
+  })
+  signal?.throwIfAborted()
   const heard = found.filter((entry) => entry !== null)
   if (clipsOf.size > 0 && heard.length === 0) {
     if (cause instanceof NotSpokenEnglishError) throw cause

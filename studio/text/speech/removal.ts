@@ -9,6 +9,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
 import { isCutInTransition } from '@/editing/clips/edit-checks'
@@ -20,6 +21,7 @@ import {
   takeOutRefusal,
   takeOutTimeInSteps,
 } from '@/editing/clips/ripple'
+import { indexTransitionsByClip } from '@/editing/interaction/timeline-indexes'
 import type { FrameRange, Outcome } from '@/editing/records'
 import { lockRefusal } from '@/editing/refusals'
 import type { SourceRange } from '@/storage/records'
@@ -47,27 +49,11 @@ export interface RemovalOverlay {
 
 interface RemovalOverlays {
   overlaysByItemId: Readonly<Record<string, readonly RemovalOverlay[]>>
-  /** In place of the one with the same id. */
-  upsertOverlay(itemId: string, overlay: RemovalOverlay): void
-  removeOverlay(itemId: string, overlayId: string): void
 }
 
 const NOTHING = { ok: true, removedRangeCount: 0, removedItemCount: 0 } as const
 
-export const useRemovalOverlayStore = createStore<RemovalOverlays>((set) => {
-  const change = (itemId: string, overlayId: string, added: readonly RemovalOverlay[]) =>
-    set(({ overlaysByItemId }) => {
-      const { [itemId]: present = [], ...others } = overlaysByItemId
-      const overlays = [...present.filter(({ id }) => id !== overlayId), ...added]
-      if (overlays.length === 0 && present.length === 0) return {}
-      return { overlaysByItemId: overlays.length > 0 ? { ...others, [itemId]: overlays } : others }
-    })
-  return {
-    overlaysByItemId: {},
-    upsertOverlay: (itemId, overlay) => change(itemId, overlay.id, [overlay]),
-    removeOverlay: (itemId, overlayId) => change(itemId, overlayId, []),
-  }
-})
+export const useRemovalOverlayStore = createStore<RemovalOverlays>(() => ({ overlaysByItemId: {} }))
 
 /**
  * Cuts ranges of the source out of the clips, closes the gaps and ramps the sound at each cut. Linked clips and the
@@ -123,32 +109,31 @@ export function showRemovalOverlays(
 ): { rangeCount: number; totalSeconds: number } {
   const { itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
-  const { upsertOverlay, removeOverlay } = useRemovalOverlayStore.getState()
+  const overlaysByItemId = { ...useRemovalOverlayStore.getState().overlaysByItemId }
   const seconds = new Map<string, number>()
   for (const itemId of itemIds) {
     const clip = itemById.get(itemId)
     const shown = isSpeechClip(clip) ? shownRanges(clip, rangesByMediaId[clip.mediaId] ?? [], fps) : []
-    if (!clip || shown.length === 0) {
-      removeOverlay(itemId, overlayId)
-      continue
-    }
+    const others = (overlaysByItemId[itemId] ?? []).filter(({ id }) => id !== overlayId)
+    if (others.length > 0) overlaysByItemId[itemId] = others
+    else delete overlaysByItemId[itemId]
+    if (!clip || shown.length === 0) continue
     for (const { range, start, end } of shown) {
       const times = [range.start, range.end].map((time) => time.toFixed(6))
       seconds.set([clip.originId ?? clip.id, clip.mediaId, ...times].join(':'), (end - start) / fps)
     }
-    upsertOverlay(itemId, {
+    const overlay = {
       id: overlayId,
-      label: translate('timeline.removalRanges', {
-        count: shown.length,
-        noun,
-      }),
+      label: translate('timeline.removalRanges', { count: shown.length, noun }),
       tone,
       ranges: shown.map(({ start, end }) => ({
         startRatio: (start - clip.from) / clip.durationInFrames,
         endRatio: (end - clip.from) / clip.durationInFrames,
       })),
-    })
+    }
+    overlaysByItemId[itemId] = [...others, overlay]
   }
+  useRemovalOverlayStore.setState({ overlaysByItemId })
   const totalSeconds = [...seconds.values()].reduce((sum, length) => sum + length, 0)
   return { rangeCount: seconds.size, totalSeconds }
 }
@@ -195,7 +180,11 @@ function planCuts(itemIds: readonly string[], ranges: readonly FrameRange[]): Ou
   const affected = linkedSelectionEnabled ? expandToLinkGroups(items, itemIds) : itemIds
   const edited = [...new Set(affected.flatMap((id) => itemById.get(id)?.trackId ?? []))]
   const trackIds = [...rippledRanges(edited, []).keys()]
-  const intervals = mergeFrameIntervals(ranges).filter((interval) => !cutsTransition(interval, trackIds))
+  const joined = clipsWithTransition(trackIds)
+  const intervals = mergeFrameIntervals(ranges).filter(
+    ({ start, end }) =>
+      !joined.some((clip) => isCutInTransition(clip, start) || isCutInTransition(clip, end)),
+  )
   if (intervals.length === 0) return null
   return takeOutRefusal(rippledRanges(edited, intervals)) ?? { ok: true, edited, intervals }
 }
@@ -226,15 +215,12 @@ function shownRanges(
   })
 }
 
-function cutsTransition({ start, end }: FrameRange, trackIds: readonly string[]): boolean {
+function clipsWithTransition(trackIds: readonly string[]): TimelineItem[] {
   const { itemsByTrackId } = ItemsStore.getState()
-  return trackIds.some((trackId) =>
-    itemsByTrackId
-      .get(trackId)
-      ?.some(
-        (item) => !followsItsClip(item) && (isCutInTransition(item, start) || isCutInTransition(item, end)),
-      ),
-  )
+  const { transitionsByClipId } = indexTransitionsByClip(TransitionsStore.getState().transitions)
+  return trackIds
+    .flatMap((trackId) => itemsByTrackId.get(trackId) ?? [])
+    .filter((item) => transitionsByClipId.has(item.id) && !followsItsClip(item))
 }
 
 function rampSoundAtCuts(cutFrames: readonly number[], trackIds: readonly string[]): void {

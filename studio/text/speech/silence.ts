@@ -1,9 +1,11 @@
 import { askNewWorker } from '@/base/ask-worker'
+import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { reasonOf, TextError } from '@/base/text-error'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
 import { isNumber } from '@/document/values/stored-fields'
 import { playedSource } from '@/editing/clips/time-lanes'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
@@ -106,15 +108,16 @@ export async function analyzeSilence(
 function silenceTargets(itemIds: readonly string[]): SilenceTarget[] {
   const { itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
-  const spansOf = new Map<string, SourceRange[]>()
-  for (const clip of itemIds.map((id) => itemById.get(id))) {
-    if (!isSpeechClip(clip)) continue
+  const clips = itemIds.map((id) => itemById.get(id)).filter(isSpeechClip)
+  const spanOf = (clip: TimelineItem): SourceRange => {
     const { start, end } = playedSource(clip, fps)
     const sourceFps = clip.sourceFps ?? fps
-    const spans = spansOf.get(clip.mediaId) ?? []
-    spansOf.set(clip.mediaId, [...spans, { start: start / sourceFps, end: end / sourceFps }])
+    return { start: start / sourceFps, end: end / sourceFps }
   }
-  return Array.from(spansOf, ([mediaId, spans]) => ({ mediaId, spans: mergeSourceRanges(spans) }))
+  return Array.from(
+    groupBy(clips, ({ mediaId }) => mediaId),
+    ([mediaId, played]) => ({ mediaId, spans: mergeSourceRanges(played.map(spanOf)) }),
+  )
 }
 
 /** Where words are known, their pauses are judged; elsewhere the sound alone. */

@@ -240,6 +240,18 @@ describe('markers', () => {
     expect(MarkersStore.getState().markers[0]?.frame).toBe(95)
     expect(SelectionStore.getState().selectedMarkerId).toBe(marker!.id)
   })
+
+  test('are drawn where they are in view, and their panel steps to the others', async () => {
+    const markers = [60, 2900].map((at) => ({ id: `at ${at}`, frame: at, color: '#ff0000' }))
+    MarkersStore.setState({ markers })
+    await expect.poll(() => document.querySelectorAll('[data-marker-id]').length).toBe(1)
+    await userEvent.dblClick(element('[data-marker-id="at 60"]'))
+    await userEvent.click(page.getByRole('button', { name: 'Next marker' }))
+    expect(SelectionStore.getState().selectedMarkerId).toBe('at 2900')
+    await frame()
+    await expect.element(page.getByRole('dialog', { name: 'Markers' })).toBeVisible()
+    await userEvent.keyboard('{Escape}')
+  })
 })
 
 test('a crowded lane is painted, and its clips can be picked and have their menu all the same', async () => {

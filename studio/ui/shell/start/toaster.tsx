@@ -16,6 +16,8 @@ export default function Toaster() {
   return (
     <ToastHost
       className="quobrix-toaster"
+      // Else it asks for the page's style whenever a dialog opens or closes, which takes long just then.
+      dir="ltr"
       customAriaLabel={`${translate('app.notices')} ${hotkeyDisplayText('alt+t')}`}
       // A dialog has its title and its close button at the top, and its buttons at the end of the last line.
       position={hasDialog ? 'bottom-left' : 'top-center'}

@@ -2,7 +2,7 @@ import { groupBy } from '@/base/group-by'
 import { lookUp } from '@/base/known-entries'
 import { createStore } from '@/base/store'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
-import { HistoryStore, runHistoryCommand } from '@/document/core/history'
+import { HistoryStore } from '@/document/core/history'
 import { firstOverlap, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -67,21 +67,18 @@ export function pasteClipboard(add: (clips: TakenClips) => TimelineItem[]): void
   const copied = readClipboard()
   const clipboard = copied && withoutEditedComposition(copied)
   if (!clipboard) return
+  const payload = { count: clipboard.items.length }
   void pasteGraphicClipboard(clipboard, readClipboard, (placeable) =>
-    runHistoryCommand(
-      'PASTE_ITEMS',
-      () => {
-        const adopted = adoptClips(placeable)
-        // The next paste finds what this one has brought.
-        if (adopted !== clipboard) ClipClipboardStore.setState({ itemsClipboard: adopted })
-        const copies = add(clipsAtFrameRate<TakenClips>(adopted, useTimelineStore.getState().fps))
-        resizeCanvasWithConstraints(adopted.canvas, openTimelineCanvas(), copies)
-        const { itemById } = ItemsStore.getState()
-        handBondsToPiecesLeft(adopted.needed.filter(({ id }) => !itemById.has(id)))
-        SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
-      },
-      { count: clipboard.items.length },
-    ),
+    HistoryStore.getState().group({ type: 'PASTE_ITEMS', payload }, () => {
+      const adopted = adoptClips(placeable)
+      // The next paste finds what this one has brought.
+      if (adopted !== clipboard) ClipClipboardStore.setState({ itemsClipboard: adopted })
+      const copies = add(clipsAtFrameRate<TakenClips>(adopted, useTimelineStore.getState().fps))
+      resizeCanvasWithConstraints(adopted.canvas, openTimelineCanvas(), copies)
+      const { itemById } = ItemsStore.getState()
+      handBondsToPiecesLeft(adopted.needed.filter(({ id }) => !itemById.has(id)))
+      SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
+    }),
   )
 }
 

@@ -2,6 +2,7 @@ import { Fragment, type MouseEvent, type SyntheticEvent } from 'react'
 import type { Point } from '@/base/geometry'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { firstOf } from '@/base/known-entries'
+import { drawLater } from '@/base/late-views'
 import { type TextIn, translate } from '@/base/translate'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { isGroupController } from '@/document/core/item-rules'
@@ -123,9 +124,9 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
         {sections.map((entries) => (
           <Fragment key={keyOf(firstOf(entries))}>
             {entries.map(
-              (entry) =>
-                entry.run && (
-                  <MenuRow key={keyOf(entry)} {...entry} disabled={entry.isBusy} onSelect={entry.run} />
+              ({ run, isBusy, ...words }) =>
+                run && (
+                  <MenuRow key={keyOf(words)} {...words} disabled={isBusy} onSelect={() => drawLater(run)} />
                 ),
             )}
             <DropdownMenuSeparator />
@@ -352,7 +353,7 @@ function command(hotkey: HotkeyCommand, isShown: boolean): MenuEntry {
   return { hotkey, isShown, run: () => clipHotkeys[hotkey]?.() }
 }
 
-function keyOf({ label, hotkey }: MenuEntry): string | undefined {
+function keyOf({ label, hotkey }: CommandWords): string | undefined {
   return label ?? hotkey
 }
 

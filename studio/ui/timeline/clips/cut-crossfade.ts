@@ -1,16 +1,15 @@
-import { groupBy } from '@/base/group-by'
-import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isTransitionCapable } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
-import { addTransition } from '@/editing/clips/transition-commands'
+import { addTransition, setTransitions } from '@/editing/clips/transition-commands'
 import {
+  longestPlacement,
   placeTransitions,
   planTransitionAtEdge,
-  planTransitionsOnTrack,
+  planTransitionsBetween,
 } from '@/editing/clips/transition-placement'
 import type { TransitionPlacement } from '@/editing/records'
 import { tellRefusal } from '@/editing/refusals'
@@ -24,21 +23,16 @@ export function crossfadesBetween(itemIds: readonly string[]): TransitionPlaceme
   return cutsBetween(itemIds).filter(({ hasExisting }) => !hasExisting)
 }
 
-/** Where clips have a transition or room for one: between them, or at the ends of a single clip. */
+/** Where clips have a transition or room for one: between them, else at their ends. */
 export function transitionCuts(itemIds: readonly string[]): TransitionPlacement[] {
   const between = cutsBetween(itemIds)
   if (between.length > 0) return between
-  const scene = {
-    items: ItemsStore.getState().items,
-    transitions: TransitionsStore.getState().transitions,
-    timelineFps: useTimelineStore.getState().fps,
-  }
-  const ends = itemIds.flatMap((itemId) =>
-    (['left', 'right'] as const).map((edge) =>
-      ALIGNMENTS.flatMap((alignment) => planTransitionAtEdge({ ...scene, itemId, edge, alignment }) ?? []),
-    ),
+  const { itemById, itemsByTrackId } = ItemsStore.getState()
+  const chosen = new Set(itemIds)
+  const trackIds = new Set(itemIds.map((id) => itemById.get(id)?.trackId))
+  return cutsAmong([...trackIds].flatMap((id) => itemsByTrackId.get(id ?? '') ?? [])).filter(
+    ({ leftClipId, rightClipId }) => chosen.has(leftClipId) || chosen.has(rightClipId),
   )
-  return ends.flatMap((places) => longest(places) ?? []).filter(({ canApply }) => canApply)
 }
 
 /** Says why there is none where no cut has room. */
@@ -49,31 +43,17 @@ export function openTransitionDialog(itemIds: readonly string[]): void {
 
 function cutsBetween(itemIds: readonly string[]): TransitionPlacement[] {
   const { itemById } = ItemsStore.getState()
-  const items = itemIds.flatMap((id) => itemById.get(id) ?? [])
-  const { transitions } = TransitionsStore.getState()
-  const { fps: timelineFps } = useTimelineStore.getState()
-  const trackIds = [...new Set(items.map((item) => item.trackId))]
-  const places = trackIds.flatMap((trackId) =>
-    ALIGNMENTS.flatMap((alignment) =>
-      planTransitionsOnTrack({ trackId, items, transitions, alignment, timelineFps }),
-    ),
-  )
-  const byCut = groupBy(places, ({ leftClipId }) => leftClipId)
-  return [...byCut.values()].flatMap((ofCut) => longest(ofCut) ?? [])
+  return cutsAmong(itemIds.flatMap((id) => itemById.get(id) ?? []))
 }
 
-/** The first of several that are as long. */
-function longest(places: readonly TransitionPlacement[]): TransitionPlacement | undefined {
-  return places.toSorted((a, b) => b.suggestedDurationInFrames - a.suggestedDurationInFrames)[0]
+function cutsAmong(items: readonly TimelineItem[]): TransitionPlacement[] {
+  const { transitions } = TransitionsStore.getState()
+  return planTransitionsBetween(items, transitions, ALIGNMENTS, useTimelineStore.getState().fps)
 }
 
 /** In one step. */
 export function addCrossfades(placements: readonly TransitionPlacement[]): void {
-  HistoryStore.getState().group({ type: 'ADD_TRANSITION', payload: { count: placements.length } }, () => {
-    for (const { leftClipId, rightClipId, alignment, suggestedDurationInFrames } of placements) {
-      addTransition({ leftClipId, rightClipId, alignment, durationInFrames: suggestedDurationInFrames })
-    }
-  })
+  setTransitions(placements, {})
 }
 
 /** For a single clip: at the given edge, else at its end where there is room, else at its start; as long as can be. */
@@ -81,10 +61,9 @@ export function findCrossfade(
   itemIds: readonly string[],
   edge?: 'left' | 'right',
 ): TransitionPlacement | undefined {
-  const { items } = ItemsStore.getState()
   const picture = firstPicture(itemIds)
   const scene = {
-    items,
+    items: ItemsStore.getState().items,
     transitions: TransitionsStore.getState().transitions,
     timelineFps: useTimelineStore.getState().fps,
   }
@@ -95,7 +74,7 @@ export function findCrossfade(
     return placement ? [placement] : []
   })
   const atEnd = placements.filter(({ leftClipId, canApply }) => canApply && leftClipId === picture?.id)
-  return longest(atEnd) ?? longest(placements)
+  return longestPlacement(atEnd) ?? longestPlacement(placements)
 }
 
 /** Between several clips at all their cuts; else where `findCrossfade` tells. */

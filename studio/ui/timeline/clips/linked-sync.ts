@@ -1,5 +1,4 @@
 import { useCallback } from 'react'
-import { groupBy } from '@/base/group-by'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -8,17 +7,11 @@ import type { TimelineItem } from '@/document/records'
 import { EditSessionStore } from './edit-session'
 import { previewedClip } from './previewed-clip'
 
-/** Clips that may be linked, found once for all clips of a timeline. */
-const bucketsOf = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
-
 /** Frames by which the clip is out of step with its linked companion, 0 in step; null when it stands alone. */
 export function linkedSyncOffset(item: TimelineItem, fps: number, placed = previewedClip): number | null {
   const { items } = ItemsStore.getState()
-  const buckets = bucketsOf.get(items) ?? groupBy(items, bucketOf)
-  bucketsOf.set(items, buckets)
-  const candidates = buckets.get(bucketOf(item)) ?? []
-  if (candidates.length < 2 || linkedGroupMembers(candidates, item.id).length < 2) return null
-  return linkedCompanionOffset(candidates.map(placed), item.id, fps) ?? 0
+  if (linkedGroupMembers(items, item.id).length < 2) return null
+  return linkedCompanionOffset(items, item.id, fps, placed) ?? 0
 }
 
 /** The same while clips hang on the pointer, as if they were let go; undefined while none does. */
@@ -44,9 +37,4 @@ export function useSyncOffsets(clips: readonly TimelineItem[], fps: number): (nu
 
 function asStored(item: TimelineItem): TimelineItem {
   return item
-}
-
-/** The same for all clips of a group; pieces of one placement in old projects too. */
-function bucketOf({ linkedGroupId, originId, id }: TimelineItem): string {
-  return linkedGroupId ?? originId ?? id
 }

@@ -64,9 +64,10 @@ export function transitionPlacesAtPlayhead(transition: DraggedTransition): Trans
   const { items, itemById, tracks } = ItemsStore.getState()
   const { currentFrame } = PlaybackStore.getState()
   const { fps: timelineFps } = useTimelineStore.getState()
+  const chosenIds = new Set(selectedTransitionIds)
   const chosen = transitions.flatMap(({ id, leftClipId, rightClipId }) => {
     const [left, right] = [itemById.get(leftClipId), itemById.get(rightClipId)]
-    const isPlaced = selectedTransitionIds.includes(id) && left && right
+    const isPlaced = chosenIds.has(id) && left && right
     return (isPlaced && planTransitionAtCut(left, right, transitions, timelineFps)) || []
   })
   if (chosen.length > 0) return chosen

@@ -1,4 +1,4 @@
-import { memo, type PointerEvent, useCallback } from 'react'
+import { memo, type PointerEvent, type Ref, useCallback, useState } from 'react'
 import { parentOf } from '@/base/known-elements'
 import { startPointerDrag } from '@/base/pointer-drag'
 import { useStore } from '@/base/use-store'
@@ -9,11 +9,13 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { Marker } from '@/document/records'
 import { markerName } from '@/editing/interaction/marker-name'
 import { useTimelineSnapping } from '@/editing/interaction/snapping'
+import type { FrameRange } from '@/editing/records'
 import { Popover, PopoverAnchor, PopoverContent } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { goToFrame } from '@/ui/shell/editor/transport'
 import { startEdgeScroll } from '../viewport/edge-scroll'
 import { frameToPixels, pixelsToFrame } from '../viewport/scale'
+import { useShownFrames } from '../viewport/shown-frames'
 import { timelineView } from '../viewport/timeline-view'
 import { MarkerPanelStore } from './marker-panel-store'
 import { markerTooltip } from './marker-text'
@@ -23,12 +25,14 @@ interface MarkerFlagProps {
   marker: Marker
   name: string
   isSelected: boolean
+  flagRef?: Ref<HTMLButtonElement>
   onPress(event: PointerEvent<HTMLElement>, marker: Marker): void
   onOpen(markerId: string): void
 }
 
 /** Stands in the ruler's content layer, so that a zoom moves it without drawing it again. */
-const MarkerFlag = memo(function MarkerFlag({ marker, name, isSelected, onPress, onOpen }: MarkerFlagProps) {
+const MarkerFlag = memo(function MarkerFlag(props: MarkerFlagProps) {
+  const { marker, name, isSelected, flagRef, onPress, onOpen } = props
   const translate = useTranslate()
   const { id, frame, durationInFrames = 0, color, clipId } = marker
   return (
@@ -44,6 +48,7 @@ const MarkerFlag = memo(function MarkerFlag({ marker, name, isSelected, onPress,
       {durationInFrames > 0 && <span className="quobrix-marker-span" />}
       <button
         type="button"
+        ref={flagRef}
         className="quobrix-marker-flag"
         data-marker-id={id}
         data-tooltip={markerTooltip(marker, name, translate)}
@@ -66,33 +71,53 @@ const MarkerFlag = memo(function MarkerFlag({ marker, name, isSelected, onPress,
 })
 
 const DRAG_THRESHOLD_PX = 3
+/** The beats of a whole film hide each other: where there are more, only the topmost in each place is drawn. */
+const MOST_FLAGS = 1000
 
 /** The flags in the ruler's content layer. A double click opens the markers panel beside its flag. */
 export function MarkerFlags() {
   const translate = useTranslate()
   const markers = useStore(MarkersStore, (state) => state.markers)
   const selectedId = useStore(SelectionStore, (state) => state.selectedMarkerId)
+  const shownFrames = useShownFrames()
+  const [selectedFlag, setSelectedFlag] = useState<HTMLElement | null>(null)
   const { calculateSnap } = useTimelineSnapping({ start: 0, end: activeTimelineEnd() }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: snapping reads the timeline as it is at each call
   const press = useCallback(
     (event: PointerEvent<HTMLElement>, marker: Marker) => startMarkerDrag(event, marker, calculateSnap),
     [],
   )
+  const shown = markersInView(markers, shownFrames)
   return (
     <>
-      {markers.map((marker, at) => (
-        <MarkerFlag
-          key={marker.id}
-          marker={marker}
-          name={markerName(marker, at + 1, translate)}
-          isSelected={marker.id === selectedId}
-          onPress={press}
-          onOpen={openMarker}
-        />
-      ))}
-      <MarkerPopover />
+      {markers.map((marker, at) => {
+        const isSelected = marker.id === selectedId
+        if (!isSelected && !shown.has(marker)) return null
+        return (
+          <MarkerFlag
+            key={marker.id}
+            marker={marker}
+            name={markerName(marker, at + 1, translate)}
+            isSelected={isSelected}
+            flagRef={isSelected ? setSelectedFlag : undefined}
+            onPress={press}
+            onOpen={openMarker}
+          />
+        )
+      })}
+      <MarkerPopover flag={selectedFlag} />
     </>
   )
+}
+
+function markersInView(markers: readonly Marker[], { start, end }: FrameRange): ReadonlySet<Marker> {
+  const inView = markers.filter(
+    ({ frame, durationInFrames = 0 }) => frame <= end && frame + durationInFrames >= start,
+  )
+  if (inView.length <= MOST_FLAGS) return new Set(inView)
+  const placeOf = (marker: Marker) =>
+    marker.durationInFrames ? marker : Math.floor((marker.frame * MOST_FLAGS) / (end - start))
+  return new Set(new Map(inView.map((marker) => [placeOf(marker), marker])).values())
 }
 
 function openMarker(markerId: string): void {
@@ -100,13 +125,14 @@ function openMarker(markerId: string): void {
   MarkerPanelStore.setState({ isOpen: true })
 }
 
-function MarkerPopover() {
+function MarkerPopover({ flag }: { flag: HTMLElement | null }) {
   const translate = useTranslate()
   const { isOpen } = useStore(MarkerPanelStore, (state) => state)
-  const selectedId = useStore(SelectionStore, (state) => state.selectedMarkerId)
-  const flag = isOpen && document.querySelector(`[data-marker-id="${selectedId}"]`)
   return (
-    <Popover open={Boolean(flag)} onOpenChange={(open) => MarkerPanelStore.setState({ isOpen: open })}>
+    <Popover
+      open={isOpen && flag !== null}
+      onOpenChange={(open) => MarkerPanelStore.setState({ isOpen: open })}
+    >
       {flag && <PopoverAnchor virtualRef={{ current: flag }} />}
       <PopoverContent
         aria-label={translate('timeline.markers.title')}

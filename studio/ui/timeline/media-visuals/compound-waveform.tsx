@@ -1,4 +1,6 @@
+import { runInSlices, yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { useEffect, useMemo, useRef } from 'react'
+import { groupBy } from '@/base/group-by'
 import { createLogger } from '@/base/logger'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
@@ -6,12 +8,13 @@ import { collectOwnedAudioSources } from '@/document/compositions/nested-timing'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import type { Composition, TimelineItem } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
+import { WAVEFORM_STORAGE_RATE } from '@/media/waveform/peaks'
 import { waveformService } from '@/media/waveform/waveform-service'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { waveformColor } from '../clips/canvas-theme'
 import { paintWaveform, playedSourceOf } from './clip-painting'
 import './media-visuals.css'
-import { mixWaveformPeaks } from './waveform-mix'
+import { addToWaveform } from './waveform-mix'
 import { registerWindowedCanvas, repaintCanvas } from './windowed-canvas'
 
 const OVERSCAN_PX = 600
@@ -45,15 +48,9 @@ export function CompoundWaveform({ item, fps, compositionId }: CompoundWaveformP
   )
   useEffect(() => {
     if (!composition) return undefined
-    return followWaveforms(sounds, (waveformsByMediaId) => {
-      const { durationInFrames, fps: innerFps } = composition
-      const { peaks, sampleRate } = mixWaveformPeaks({
-        sources: sounds,
-        waveformsByMediaId,
-        durationInFrames,
-        fps: innerFps,
-      })
-      mix.current = { ...NO_SOUND_YET, peaks, sampleRate, duration: peaks.length / sampleRate }
+    const { durationInFrames, fps: innerFps } = composition
+    return mixWaveforms(sounds, durationInFrames / innerFps, innerFps, (mixed) => {
+      mix.current = mixed
       repaintCanvas(canvas.current)
     })
   }, [composition, sounds])
@@ -74,22 +71,38 @@ function soundsOf(composition: Composition, compositionById: ReadonlyMap<string,
   return collectOwnedAudioSources(items, tracks, fps, new Map(), compositionById, [id])
 }
 
-/** Tells of all waveforms each time that one has been read. */
-function followWaveforms(
+/** Tells of the mix each time that more waveforms have been read. */
+function mixWaveforms(
   sounds: Sounds,
-  onChange: (waveforms: ReadonlyMap<string, CachedWaveform>) => void,
+  duration: number,
+  fps: number,
+  onChange: (mix: CachedWaveform) => void,
 ): () => void {
-  const waveforms = new Map<string, CachedWaveform>()
+  const sampleRate = WAVEFORM_STORAGE_RATE
+  const peaks = new Float32Array(Math.max(1, Math.ceil(duration * sampleRate)))
+  const mix = { ...NO_SOUND_YET, peaks, sampleRate, duration: peaks.length / sampleRate }
+  const soundsOfMedia = groupBy(sounds, ({ mediaId }) => mediaId)
+  const arrived: { sound: Sounds[number]; waveform: CachedWaveform }[] = []
   let isFollowed = true
-  const load = async (mediaId: string) => {
+  function* addArrived() {
+    for (let next = arrived.pop(); next && isFollowed; next = arrived.pop()) {
+      addToWaveform(mix, next.sound, next.waveform, fps)
+      yield
+    }
+  }
+  const load = async (mediaId: string, ofMedium: Sounds) => {
     const url = await resolveMediaUrl(mediaId)
     const waveform = url && (await waveformService.getWaveform(mediaId, url))
     if (!waveform || !isFollowed) return
-    waveforms.set(mediaId, waveform)
-    onChange(waveforms)
+    arrived.push(...ofMedium.map((sound) => ({ sound, waveform })))
+    // Those in memory all come at once.
+    await yieldToBrowserEventLoop()
+    if (arrived.length === 0) return
+    await runInSlices(addArrived())
+    if (isFollowed) onChange(mix)
   }
-  for (const mediaId of new Set(sounds.map((sound) => sound.mediaId))) {
-    load(mediaId).catch((error) => log.warn(`Could not load the waveform of ${mediaId}`, error))
+  for (const [mediaId, ofMedium] of soundsOfMedia) {
+    load(mediaId, ofMedium).catch((error) => log.warn(`Could not load the waveform of ${mediaId}`, error))
   }
   return () => {
     isFollowed = false

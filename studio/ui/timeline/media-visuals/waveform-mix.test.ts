@@ -1,9 +1,8 @@
 import { expect, it } from 'vitest'
 import { clampVisibleWindow } from './clip-geometry'
-import { mixWaveformPeaks } from './waveform-mix'
+import { addToWaveform } from './waveform-mix'
 
-const source = (mediaId: string, from: number) => ({
-  mediaId,
+const source = (from: number) => ({
   from,
   durationInFrames: 10,
   sourceStart: 0,
@@ -17,13 +16,10 @@ const constant = (peak: number, sampleRate: number, stereo = false) => ({
 })
 
 it('adds sounds by their power, each at its place', () => {
-  const waveformsByMediaId = new Map([
-    ['voice', constant(0.6, 4)],
-    ['music', constant(0.8, 2, true)],
-  ])
-  const sources = [source('voice', 0), source('music', 5), source('music', 500), source('lost', 0)]
-  const mix = mixWaveformPeaks({ sources, waveformsByMediaId, durationInFrames: 20, fps: 10 })
-  expect(mix.sampleRate).toBe(4)
+  const [voice, music] = [constant(0.6, 4), constant(0.8, 2, true)]
+  const mix = { peaks: new Float32Array(8), sampleRate: 4 }
+  addToWaveform(mix, source(0), voice, 10)
+  for (const from of [5, 500]) addToWaveform(mix, source(from), music, 10)
   const expected = [0.6, 0.6, 1, 1, 0.8, 0.8, 0, 0]
   expect([...mix.peaks]).toEqual(expected.map((peak) => expect.closeTo(peak, 5)))
 })
