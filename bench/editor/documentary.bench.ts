@@ -87,6 +87,11 @@ measure('copy and paste', async () => {
 measure('undo the paste', () => page.keyboard.press('Control+z'))
 
 measure('fit the timeline', () => page.keyboard.press('Shift+Z'))
+measure('zoom in with the slider', async () => {
+  const { x, y, width, height } = (await page.locator('.quobrix-timeline-zoom [role=slider]').boundingBox())!
+  await dragMouse([x + width / 2, y + height / 2], [x + 90, y + height / 2])
+})
+measure('fit it once more', () => page.keyboard.press('Shift+Z'))
 measure('zoom step', () => page.keyboard.press('='))
 measure('fit the timeline again', () => page.keyboard.press('Shift+Z'))
 measure('drag a marquee', async () => {
@@ -99,6 +104,15 @@ measure('drag a marquee', async () => {
 measure('select half, delete and close the gaps', () => page.keyboard.press('Control+Delete'))
 measure('undo', () => page.keyboard.press('Control+z'))
 measure('select all, fitted', () => page.keyboard.press('Control+a'))
+measure('drag all to another track', async () => {
+  const { x, y } = (await ruler.boundingBox())!
+  await dragMouse([x + 1, y + 150], [x + 60, y + 100])
+})
+measure('undo', () => page.keyboard.press('Control+z'))
+measure('open the keyframe editor', () =>
+  page.getByRole('button', { name: 'Show the keyframe editor' }).first().click(),
+)
+measure('close it', () => page.getByRole('button', { name: 'Hide the keyframe editor' }).first().click())
 measure('duplicate all', () => page.keyboard.press('Control+d'))
 measure('undo', () => page.keyboard.press('Control+z'))
 measure('cut all', () => page.keyboard.press('Control+x'))
@@ -164,9 +178,13 @@ measure('make proxies of all media', async () => {
 async function drag(share: number, byPx: number): Promise<void> {
   const { x, y, width, height } = (await clips.nth(3).boundingBox())!
   const [fromX, fromY] = [x + width * share, y + height / 2]
-  await page.mouse.move(fromX, fromY)
+  await dragMouse([fromX, fromY], [fromX + byPx, fromY])
+}
+
+async function dragMouse(from: [x: number, y: number], to: [x: number, y: number]): Promise<void> {
+  await page.mouse.move(...from)
   await page.mouse.down()
-  await page.mouse.move(fromX + byPx, fromY, { steps: 20 })
+  await page.mouse.move(...to, { steps: 20 })
   await page.mouse.up()
 }
 

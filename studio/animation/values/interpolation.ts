@@ -24,7 +24,9 @@ import { distanceInSpace, mixPoints, pathSegment } from './motion-path'
 
 /** Percent, of a handle that is not set. */
 const DEFAULT_INFLUENCE = 33.3
-const SPEED_SAMPLES = 24
+/** From key to key; a graph of very many keys has no room for more than a few. */
+const SPEED_SAMPLES = { usual: 24, crowded: 4 }
+const CROWDED_KEYS = 500
 
 interface SegmentTiming {
   progress: number
@@ -154,10 +156,9 @@ export function sampleLaneSpeed(
   property: VectorProperty,
   keys: readonly VectorKeyframe[],
   fps: number,
-  samplesPerSegment = SPEED_SAMPLES,
 ): { frame: number; speed: number }[] {
   const placed = retimeRovingKeys(property, keys, fps)
-  const count = Math.max(2, Math.round(samplesPerSegment))
+  const count = keys.length < CROWDED_KEYS ? SPEED_SAMPLES.usual : SPEED_SAMPLES.crowded
   const samples: { frame: number; speed: number }[] = []
   for (const [at, key] of placed.entries()) {
     const next = placed[at + 1]

@@ -65,14 +65,15 @@ export function mergeSeparatedDimensions({
     return { keys: lane?.keyframes ?? [], base, unit }
   })
   const [x, y] = axes as [(typeof axes)[0], (typeof axes)[0]]
-  const frames = new Set([...x.keys, ...y.keys].map((key) => key.frame))
+  const leads = new Map([...y.keys, ...x.keys].map((key) => [key.frame, key]))
+  const frames = new Set(leads.keys())
   if (includeFrame !== undefined) frames.add(Math.max(0, Math.round(includeFrame)))
   const valueAt = ({ keys, base, unit }: typeof x, frame: number) =>
     evaluateLane(keys, frame, base, fps) * unit
   const keyframes = [...frames]
     .sort((a, b) => a - b)
     .map((frame): VectorKeyframe => {
-      const lead = [...x.keys, ...y.keys].find((key) => key.frame === frame)
+      const lead = leads.get(frame)
       // A speed along one axis says nothing of the way in the plane.
       const keepsSpeed = property !== 'scale' && (x.keys.length === 0 || y.keys.length === 0)
       return {

@@ -147,7 +147,8 @@ export function planDropTracks({
 }): DragTrackPlan | undefined {
   const { trackId, zone, createNew } = dropTarget
   if (!zone) return undefined
-  const present = draggedItems.filter((dragged) => items.some((item) => item.id === dragged.id))
+  const ids = new Set(items.map(({ id }) => id))
+  const present = draggedItems.filter((dragged) => ids.has(dragged.id))
   const picture = present.find((item) => item.type !== 'audio')
   const sound = present.find((item) => item.type === 'audio')
   const isLinkedPair =
@@ -215,11 +216,12 @@ export function parseMediaItemsPayload<Media extends PlaceableMedia>(
 ): DroppedMedia<Media>[] {
   const entries = readPayloadEntries(payload)
   const valid = entries.filter(isPayloadEntry)
+  const mediaById = new Map(media.map((record) => [record.id, record]))
   if (valid.length < entries.length) {
     log.warn('Skipping invalid media-items payload entries', { invalidCount: entries.length - valid.length })
   }
   return valid.flatMap(({ mediaId, mediaType, fileName }) => {
-    const found = media.find((record) => record.id === mediaId)
+    const found = mediaById.get(mediaId)
     if (found) return [{ media: found, mediaId, mediaType, label: fileName }]
     log.error('Media not found:', mediaId)
     return []

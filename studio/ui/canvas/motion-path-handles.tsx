@@ -27,6 +27,10 @@ import { type OverlayView, overlayViewScale } from './overlay-mapping'
 import { intoSpace } from './placed-target'
 import { cameraAxes, meetPlane, viewRay } from './view-rays'
 
+const MANY_KEYS = 200
+/** Of the screen. */
+const SAME_PLACE_PX = 4
+
 interface MotionPathHandlesProps {
   item: TimelineItem
   /** The scene that a 3D layer goes through. */
@@ -75,20 +79,18 @@ export function MotionPathHandles({ item, gizmoScene, view, openStage }: MotionP
         ))}
       </svg>
       {layer &&
-        points
-          .filter(({ isKeyframe }) => isKeyframe)
-          .map((point) => (
-            <CanvasKnob
-              key={point.frame}
-              kind="key"
-              name={`key-${point.frame}`}
-              at={onScreen(point)}
-              label={keyLabel(point)}
-              onPress={(press) => drag(press, (way) => movePathKey(layer, point, way))}
-              onNudge={(way) => storePathKeys(item, layer.keyframes, movePathKey(layer, point, way))}
-              onDoubleClick={() => point.keyframeId && toggleSmoothKey(layer, point.keyframeId)}
-            />
-          ))}
+        uncoveredKeys(points, scale).map((point) => (
+          <CanvasKnob
+            key={point.frame}
+            kind="key"
+            name={`key-${point.frame}`}
+            at={onScreen(point)}
+            label={keyLabel(point)}
+            onPress={(press) => drag(press, (way) => movePathKey(layer, point, way))}
+            onNudge={(way) => storePathKeys(item, layer.keyframes, movePathKey(layer, point, way))}
+            onDoubleClick={() => point.keyframeId && toggleSmoothKey(layer, point.keyframeId)}
+          />
+        ))}
       {layer &&
         tangents.map(({ point, side, to }) => (
           <CanvasKnob
@@ -109,6 +111,14 @@ export function MotionPathHandles({ item, gizmoScene, view, openStage }: MotionP
         ))}
     </>
   )
+}
+
+/** Of thousands most lie under others: of those in one place the topmost is there to be pressed. */
+function uncoveredKeys(points: readonly MotionPathPoint[], scale: number): MotionPathPoint[] {
+  const keys = points.filter(({ isKeyframe }) => isKeyframe)
+  if (keys.length < MANY_KEYS) return keys
+  const cellOf = (px: number) => Math.round((px * scale) / SAME_PLACE_PX)
+  return [...new Map(keys.map((key) => [`${cellOf(key.x)} ${cellOf(key.y)}`, key])).values()]
 }
 
 /** Of 3D layers: their anchor, seen through a camera. What is dragged stays as far from it. */

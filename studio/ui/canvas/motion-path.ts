@@ -50,7 +50,7 @@ export function sampleMotionPath(
   const { item, itemKeyframes } = layer
   const lastFrame = item.durationInFrames - 1
   if (lastFrame < 1 || !mayMove(layer)) return []
-  const vectorKeys = positionKeysOf(itemKeyframes)
+  const keyAt = new Map(positionKeysOf(itemKeyframes).map((key) => [key.frame, key]))
   const keyFrames = new Set(
     positionFramesOf(itemKeyframes).filter((frame) => frame >= 0 && frame <= lastFrame),
   )
@@ -59,7 +59,7 @@ export function sampleMotionPath(
   const frames = [...new Set([...spread, ...keyFrames])].sort((a, b) => a - b)
   const points = frames.flatMap((relativeFrame): MotionPathPoint[] => {
     const frame = item.from + relativeFrame
-    const key = vectorKeys.find((entry) => entry.frame === relativeFrame)
+    const key = keyAt.get(relativeFrame)
     const place = space.placeAt(layer, frame)
     if (!place) return []
     const point = {
@@ -101,13 +101,13 @@ export const flatPathSpace: PathSpace = {
   placeAt({ item, itemKeyframes }, frame, way) {
     const { width, height } = openTimelineCanvas()
     const own = { itemId: item.id, ...(itemKeyframes && { keyframes: itemKeyframes }) }
-    const resolver = openLayerResolver(frame, {}, own)
-    const { x: left, y: top } = resolver.resolveLocal(item)
-    const moved = way && { previewTransform: { x: left + way.x, y: top + way.y } }
-    const { x, y } = worldTransformOf(
-      item,
-      way ? openLayerResolver(frame, {}, { ...own, ...moved }) : resolver,
-    )
+    let resolver = openLayerResolver(frame, {}, own)
+    if (way) {
+      const { x: left, y: top } = resolver.resolveLocal(item)
+      const previewTransform = { x: left + way.x, y: top + way.y }
+      resolver = openLayerResolver(frame, {}, { ...own, previewTransform })
+    }
+    const { x, y } = worldTransformOf(item, resolver)
     return { x: width / 2 + x, y: height / 2 + y }
   },
   storedWay(item, { frame, x, y }, way) {

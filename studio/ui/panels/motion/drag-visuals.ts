@@ -2,20 +2,25 @@ import { dataOf } from '@/base/known-elements'
 import type { TimelineItem } from '@/document/records'
 import type { FrameScale } from '@/ui/timeline/keyframes/frame-scale'
 import type { MotionDragBounds, MotionDragEntry } from './key-bounds'
-import { referenceKey, storageKey } from './motion-keys'
+import { referenceKey, referenceKeyOf, storageKey } from './motion-keys'
+
+interface MovedKey {
+  storageKey: string
+  initialAbsoluteFrame: number
+}
 
 interface KeyframeVisual {
   element: HTMLElement
-  storageKey: string
-  initialAbsoluteFrame: number
+  key: MovedKey
   inlineTransform: string
   inlineWillChange: string
 }
 
 interface ConnectorVisual {
   element: HTMLElement
-  fromReferenceKey: string
-  toReferenceKey: string
+  /** Those of its two keys that move. */
+  from: MovedKey | undefined
+  to: MovedKey | undefined
   initialLeft: number
   initialRight: number
   inlineLeft: string
@@ -58,54 +63,56 @@ export function captureDragVisuals(
   bounds: MotionDragBounds,
   itemById: ItemById,
 ): KeyframeDragVisuals {
+  const moved = movedKeysOf(bounds, itemById)
   const visuals = {
-    keyframeVisuals: panel ? captureKeyframeVisuals(panel, bounds, itemById) : [],
-    connectorVisuals: panel ? captureConnectorVisuals(panel, bounds) : [],
+    keyframeVisuals: panel ? captureKeyframeVisuals(panel, moved) : [],
+    connectorVisuals: panel ? captureConnectorVisuals(panel, moved) : [],
     rangeVisual: captureRetimeRangeVisual(panel?.querySelector<HTMLElement>('[data-motion-selection-range]')),
   }
   for (const element of elementsOf(visuals)) element.style.willChange = 'transform, left, width'
   return visuals
 }
 
-function captureKeyframeVisuals(
-  panel: HTMLElement,
-  { entries }: MotionDragBounds,
-  itemById: ItemById,
-): KeyframeVisual[] {
-  const elements = new Map<string, HTMLElement>()
-  for (const element of panel.querySelectorAll<HTMLElement>(
-    '[data-motion-item-id][data-motion-keyframe-id]',
-  )) {
-    elements.set(referenceKey(dataOf(element, 'motionItemId'), dataOf(element, 'motionKeyframeId')), element)
-  }
-  return entries.flatMap(({ ref, storage, initialFrame }) => {
-    const item = itemById.get(ref.itemId)
-    const element = elements.get(referenceKey(ref.itemId, ref.keyframeId))
-    if (!item || !element) return []
-    return {
-      element,
-      storageKey: storageKey(ref.itemId, storage),
-      initialAbsoluteFrame: item.from + initialFrame,
-      inlineTransform: element.style.transform,
-      inlineWillChange: element.style.willChange,
-    }
+/** By reference key. */
+function movedKeysOf({ entries }: MotionDragBounds, itemById: ItemById): ReadonlyMap<string, MovedKey> {
+  return new Map(
+    entries.flatMap(({ ref, storage, initialFrame }) => {
+      const item = itemById.get(ref.itemId)
+      if (!item) return []
+      const key = {
+        storageKey: storageKey(item.id, storage),
+        initialAbsoluteFrame: item.from + initialFrame,
+      }
+      return [[referenceKeyOf(ref), key]]
+    }),
+  )
+}
+
+function captureKeyframeVisuals(panel: HTMLElement, moved: ReadonlyMap<string, MovedKey>): KeyframeVisual[] {
+  const elements = panel.querySelectorAll<HTMLElement>('[data-motion-item-id][data-motion-keyframe-id]')
+  return [...elements].flatMap((element) => {
+    const key = moved.get(referenceKey(dataOf(element, 'motionItemId'), dataOf(element, 'motionKeyframeId')))
+    const { transform: inlineTransform, willChange: inlineWillChange } = element.style
+    return key ? { element, key, inlineTransform, inlineWillChange } : []
   })
 }
 
-function captureConnectorVisuals(panel: HTMLElement, { entries }: MotionDragBounds): ConnectorVisual[] {
-  const selected = new Set(entries.map(({ ref }) => referenceKey(ref.itemId, ref.keyframeId)))
+function captureConnectorVisuals(
+  panel: HTMLElement,
+  moved: ReadonlyMap<string, MovedKey>,
+): ConnectorVisual[] {
   const connectors = panel.querySelectorAll<HTMLElement>('[data-motion-connector-from-keyframe-id]')
   return [...connectors].flatMap((element) => {
     const itemId = dataOf(element, 'motionItemId')
-    const fromReferenceKey = referenceKey(itemId, dataOf(element, 'motionConnectorFromKeyframeId'))
-    const toReferenceKey = referenceKey(itemId, dataOf(element, 'motionConnectorToKeyframeId'))
-    if (!selected.has(fromReferenceKey) && !selected.has(toReferenceKey)) return []
+    const from = moved.get(referenceKey(itemId, dataOf(element, 'motionConnectorFromKeyframeId')))
+    const to = moved.get(referenceKey(itemId, dataOf(element, 'motionConnectorToKeyframeId')))
+    if (!from && !to) return []
     const { left: inlineLeft, width: inlineWidth, willChange: inlineWillChange } = element.style
     const initialLeft = Number.parseFloat(inlineLeft)
     const initialRight = initialLeft + Number.parseFloat(inlineWidth)
     if (!Number.isFinite(initialRight)) return []
     const place = { initialLeft, initialRight, inlineLeft, inlineWidth, inlineWillChange }
-    return { element, fromReferenceKey, toReferenceKey, ...place }
+    return { element, from, to, ...place }
   })
 }
 
@@ -164,16 +171,15 @@ export function moveDragVisuals(
   { pixelsPerFrame, frameToX }: FrameScale,
   rangeText: (range: DragRange) => string,
 ): void {
-  const shifts = new Map<string, number>()
-  for (const { element, storageKey, initialAbsoluteFrame } of keyframeVisuals) {
-    const frame = absoluteFrameByStorageKey.get(storageKey) ?? initialAbsoluteFrame
-    const shift = (frame - initialAbsoluteFrame) * pixelsPerFrame()
-    element.style.transform = `translateX(${shift}px)`
-    shifts.set(referenceKey(dataOf(element, 'motionItemId'), dataOf(element, 'motionKeyframeId')), shift)
+  const scale = pixelsPerFrame()
+  const shiftOf = ({ storageKey, initialAbsoluteFrame: initial }: MovedKey) =>
+    ((absoluteFrameByStorageKey.get(storageKey) ?? initial) - initial) * scale
+  for (const { element, key } of keyframeVisuals) {
+    element.style.transform = `translateX(${shiftOf(key)}px)`
   }
   for (const connector of connectorVisuals) {
-    const left = connector.initialLeft + (shifts.get(connector.fromReferenceKey) ?? 0)
-    const right = connector.initialRight + (shifts.get(connector.toReferenceKey) ?? 0)
+    const left = connector.initialLeft + (connector.from ? shiftOf(connector.from) : 0)
+    const right = connector.initialRight + (connector.to ? shiftOf(connector.to) : 0)
     connector.element.style.left = `${left}px`
     connector.element.style.width = `${Math.max(0, right - left)}px`
   }

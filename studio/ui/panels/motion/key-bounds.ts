@@ -1,10 +1,13 @@
+import { firstPlace } from '@/base/binary-search'
+import { groupBy } from '@/base/group-by'
 import { firstOf, lookUp } from '@/base/known-entries'
-import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import {
-  findMotionKeyframe,
   type KeyframeStorage,
+  type KeyframesByItemId,
   laneKey,
   type MotionKeyframeRef,
+  motionKeyFinder,
   storageKey,
 } from './motion-keys'
 
@@ -14,7 +17,7 @@ export interface MotionDragEntry {
   /** Frames count from the layer's start. */
   initialFrame: number
   /** Where it may stand: the layer's frames without those of keys that stay. */
-  availableFrames: readonly number[]
+  availableFrames(): readonly number[]
 }
 
 export interface MotionDragBounds {
@@ -30,7 +33,6 @@ interface MoveBounds {
 }
 
 type ItemById = Pick<ReadonlyMap<string, TimelineItem>, 'get'>
-type KeyframesByItemId = Pick<ReadonlyMap<string, ItemKeyframes>, 'get'>
 
 /** How far the selected keys can go together; null when none of them is left. */
 export function selectionMoveBounds(
@@ -38,9 +40,10 @@ export function selectionMoveBounds(
   keyframesByItemId: KeyframesByItemId,
   itemById: ItemById,
 ): MotionDragBounds | null {
+  const find = motionKeyFinder(keyframesByItemId)
   const found = [...selection].flatMap((ref) => {
     const item = itemById.get(ref.itemId)
-    const key = findMotionKeyframe(keyframesByItemId.get(ref.itemId), ref)
+    const key = find(ref)
     return item && key ? [{ ref, item, ...key }] : []
   })
   if (found.length === 0) return null
@@ -50,32 +53,53 @@ export function selectionMoveBounds(
     const lane = laneKey(ref.itemId, storage)
     selectedByLane.set(lane, (selectedByLane.get(lane) ?? new Set()).add(storage.keyframeId))
   }
-  const freeFrames = new Map<string, readonly number[]>()
+  const lanes = new Map<string, ReturnType<typeof openLane>>()
   let minDeltaFrames = Number.NEGATIVE_INFINITY
   let maxDeltaFrames = Number.POSITIVE_INFINITY
   const entries = found.map(({ ref, item, storage, frame, laneKeys }): MotionDragEntry => {
-    const lane = laneKey(ref.itemId, storage)
-    const selectedIds = lookUp(selectedByLane, lane)
-    if (!freeFrames.has(lane)) freeFrames.set(lane, freeFramesOf(item, laneKeys, selectedIds))
-    const bounds = keyframeMoveBounds(frame, item, laneKeys, selectedIds)
+    const name = laneKey(ref.itemId, storage)
+    const selectedIds = lookUp(selectedByLane, name)
+    const lane = lanes.get(name) ?? openLane(item, laneKeys, selectedIds)
+    lanes.set(name, lane)
+    const bounds = keyframeMoveBounds(frame, item, lane.standing)
     minDeltaFrames = Math.max(minDeltaFrames, bounds.minDeltaFrames)
     maxDeltaFrames = Math.min(maxDeltaFrames, bounds.maxDeltaFrames)
-    return { ref, storage, initialFrame: frame, availableFrames: lookUp(freeFrames, lane) }
+    return { ref, storage, initialFrame: frame, availableFrames: lane.availableFrames }
   })
   const spansMultipleItems = new Set(entries.map(({ ref }) => ref.itemId)).size > 1
   return { entries, spansMultipleItems, minDeltaFrames, maxDeltaFrames }
+}
+
+/** The frames of the keys that stay, in order, and those where others may stand. */
+function openLane(
+  { durationInFrames }: TimelineItem,
+  laneKeys: readonly { id: string; frame: number }[],
+  selectedIds: ReadonlySet<string>,
+) {
+  const staying = laneKeys.filter(({ id }) => !selectedIds.has(id))
+  const standing = staying.map(({ frame }) => frame).sort((a, b) => a - b)
+  const taken = new Set(standing)
+  let available: readonly number[] | undefined
+  const availableFrames = () => {
+    available ??= Array.from({ length: Math.max(1, durationInFrames) }, (_, frame) => frame).filter(
+      (frame) => !taken.has(frame),
+    )
+    return available
+  }
+  return { standing, availableFrames }
 }
 
 /** Inside its layer and between the keys that stay; selected ones move along and bound nothing. */
 function keyframeMoveBounds(
   initialFrame: number,
   { durationInFrames }: Pick<TimelineItem, 'durationInFrames'>,
-  laneKeys: readonly { id: string; frame: number }[],
-  selectedIds: ReadonlySet<string>,
+  standing: readonly number[],
 ): MoveBounds {
-  const standing = laneKeys.filter(({ id }) => !selectedIds.has(id)).map(({ frame }) => frame)
-  const before = Math.max(...standing.filter((frame) => frame < initialFrame))
-  const after = Math.min(...standing.filter((frame) => frame > initialFrame))
+  const before =
+    standing[firstPlace(standing.length, (at) => standing[at]! >= initialFrame) - 1] ??
+    Number.NEGATIVE_INFINITY
+  const after =
+    standing[firstPlace(standing.length, (at) => standing[at]! > initialFrame)] ?? Number.POSITIVE_INFINITY
   const lastFrame = Math.max(0, durationInFrames - 1)
   return {
     minDeltaFrames: Math.max(0, before + 1) - initialFrame,
@@ -94,15 +118,11 @@ export function retimeSelectionFrames(
   pivotFrame: number,
   factor: number,
 ): Map<string, number> {
-  const lanes = new Map<string, MotionDragEntry[]>()
-  for (const entry of entries) {
-    const lane = laneKey(entry.ref.itemId, entry.storage)
-    lanes.set(lane, [...(lanes.get(lane) ?? []), entry])
-  }
+  const lanes = groupBy(entries, ({ ref, storage }) => laneKey(ref.itemId, storage))
   const frames = new Map<string, number>()
   for (const lane of lanes.values()) {
     lane.sort((a, b) => a.initialFrame - b.initialFrame)
-    const { availableFrames } = firstOf(lane)
+    const availableFrames = firstOf(lane).availableFrames()
     let previous = -1
     for (const [at, { ref, storage, initialFrame }] of lane.entries()) {
       const from = itemById.get(ref.itemId)?.from ?? 0
@@ -115,20 +135,10 @@ export function retimeSelectionFrames(
   return frames
 }
 
-function freeFramesOf(
-  { durationInFrames }: TimelineItem,
-  laneKeys: readonly { id: string; frame: number }[],
-  selectedIds: ReadonlySet<string>,
-): number[] {
-  const taken = new Set(laneKeys.filter(({ id }) => !selectedIds.has(id)).map(({ frame }) => frame))
-  const all = Array.from({ length: Math.max(1, durationInFrames) }, (_, frame) => frame)
-  return all.filter((frame) => !taken.has(frame))
-}
-
 /** Of two equally near the earlier one. */
 function indexNearest(frames: readonly number[], target: number): number {
-  const after = frames.findIndex((frame) => frame >= target)
-  if (after < 0) return frames.length - 1
+  const after = firstPlace(frames.length, (at) => frames[at]! >= target)
+  if (after === frames.length) return frames.length - 1
   const isEarlierNearer = after > 0 && target - frames[after - 1]! <= frames[after]! - target
   return isEarlierNearer ? after - 1 : after
 }

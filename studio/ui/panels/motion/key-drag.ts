@@ -1,4 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
+import { dataOf } from '@/base/known-elements'
 import { startPointerDrag } from '@/base/pointer-drag'
 import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
@@ -12,6 +13,7 @@ import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
 import { editableItem } from '@/editing/keys/editable-item'
 import { hideDragReadout, showDragReadout } from '@/ui/timeline/keyframes/drag-readout'
 import { SNAP_PX, snapToTargets } from '@/ui/timeline/keyframes/graph-rules'
+import { keyframeIdsOf } from '@/ui/timeline/keyframes/key-marquee'
 import {
   captureDragVisuals,
   type DragRange,
@@ -31,6 +33,7 @@ import {
   type MotionKeyframeRef,
   MotionKeysStore,
   referenceKey,
+  referenceKeyOf,
   storageKey,
 } from './motion-keys'
 import { motionScale } from './motion-scale'
@@ -39,26 +42,37 @@ export type RetimeEdge = 'start' | 'end'
 
 const DRAG_THRESHOLD_PX = 3
 
-/** A key that is selected keeps the others with it; Shift adds or takes away. */
-export function chooseMotionKey({ shiftKey }: { shiftKey: boolean }, ref: MotionKeyframeRef): void {
-  const { selected, select } = MotionKeysStore.getState()
-  const key = referenceKey(ref.itemId, ref.keyframeId)
-  if (shiftKey) {
-    const others = [...selected].filter(([other]) => other !== key).map(([, other]) => other)
-    select(selected.has(key) ? others : [...others, ref])
-  } else if (!selected.has(key)) select([ref])
+/** Of a key's button, which stands for several where they lie close together. */
+export function motionRefsOf(key: HTMLElement): MotionKeyframeRef[] {
+  const itemId = dataOf(key, 'motionItemId')
+  const property = dataOf(key, 'motionProperty')
+  return keyframeIdsOf(key).map((keyframeId) => ({ itemId, property, keyframeId }))
 }
 
-/** Selects the pressed key and moves the selection in time, across all its layers. */
-export function startMotionKeyDrag(press: ReactPointerEvent<HTMLElement>, ref: MotionKeyframeRef): void {
+/** Keys that are selected keep the others with them; Shift adds or takes away. */
+export function chooseMotionKeys(
+  { shiftKey }: { shiftKey: boolean },
+  pressed: readonly MotionKeyframeRef[],
+): void {
+  const { selected, select } = MotionKeysStore.getState()
+  const keys = new Set(pressed.map(referenceKeyOf))
+  const areSelected = [...keys].every((key) => selected.has(key))
+  if (shiftKey) {
+    const others = [...selected].filter(([other]) => !keys.has(other)).map(([, other]) => other)
+    select(areSelected ? others : [...others, ...pressed])
+  } else if (!areSelected) select(pressed)
+}
+
+/** Selects the pressed keys and moves the selection in time, across all its layers. */
+export function startMotionKeyDrag(press: ReactPointerEvent<HTMLElement>): void {
   if (press.button !== 0) return
   press.stopPropagation()
-  chooseMotionKey(press, ref)
+  const pressed = motionRefsOf(press.currentTarget)
+  chooseMotionKeys(press, pressed)
   const bounds = selectedKeyBounds()
-  const held = bounds?.entries.find(
-    (entry) => entry.ref.keyframeId === ref.keyframeId && entry.ref.itemId === ref.itemId,
-  )
-  const from = ItemsStore.getState().itemById.get(ref.itemId)?.from
+  const keys = new Set(pressed.map(referenceKeyOf))
+  const held = bounds?.entries.find(({ ref }) => keys.has(referenceKeyOf(ref)))
+  const from = held && ItemsStore.getState().itemById.get(held.ref.itemId)?.from
   if (!bounds || !held || from === undefined) return
   const heldFrame = from + held.initialFrame
   const snapFrames = snapFramesFor(bounds)

@@ -1,6 +1,7 @@
 import { type CSSProperties, type MouseEvent, useMemo } from 'react'
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { baseValueOf, interpolateLane, valueAtFrame } from '@/animation/values/interpolation'
+import { firstOf } from '@/base/known-entries'
 import { translateOr } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -12,6 +13,12 @@ import { findKeyframeLane } from '@/editing/keys/lanes'
 import type { PropertyValue } from '@/editing/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MotionBand } from '@/ui/timeline/keyframes/bake-band'
+import {
+  clusterByFrames,
+  clusterTitle,
+  linesBetween,
+  type ShownFrames,
+} from '@/ui/timeline/keyframes/key-clusters'
 import { type KeyRow, keyRowOf, type RowKey } from '@/ui/timeline/keyframes/key-rows'
 import { DiscreteKeyframeToggleButton, KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import type { ProceduralBand } from '@/ui/timeline/keyframes/procedural-bands'
@@ -38,12 +45,14 @@ interface LaneRowProps {
   itemKeyframes: ItemKeyframes | undefined
   property: string
   band: ProceduralBand | undefined
+  shown: ShownFrames | null
 }
 
 /** One property: its name, its value, its diamond, and its keys on the timeline. */
-export function LaneRow({ item, itemKeyframes, property, band }: LaneRowProps) {
+export function LaneRow({ item, itemKeyframes, property, band, shown }: LaneRowProps) {
   const lane = useMemo(() => laneOf(item, itemKeyframes, property), [item, itemKeyframes, property])
   const { keys, kind, pair } = lane
+  const clusters = clusterByFrames(keys, shown)
   useTranslate()
   const label = pair
     ? translateOr(`keyframes.properties.${pair.property}`, keyframePropertyLabel(pair.property))
@@ -77,11 +86,17 @@ export function LaneRow({ item, itemKeyframes, property, band }: LaneRowProps) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the diamond beside it does the same for the keyboard. */}
       <div data-keyframe-lanes="" onDoubleClick={addKey}>
         {band && <MotionBand item={item} band={band} />}
-        {keys.slice(1).map((key, at) => (
-          <LaneConnector key={key.id} item={item} from={keys[at]!} to={key} />
+        {linesBetween(clusters, shown).map(({ from, to }) => (
+          <LaneConnector key={to.id} item={item} from={from} to={to} />
         ))}
-        {keys.map((key) => (
-          <LaneKey key={key.id} item={item} property={property} label={label} keyframe={key} />
+        {clusters.map((cluster) => (
+          <LaneKey
+            key={firstOf(cluster).id}
+            item={item}
+            property={property}
+            label={label}
+            keyframes={cluster}
+          />
         ))}
       </div>
     </div>
@@ -116,38 +131,45 @@ interface LaneKeyProps {
   item: TimelineItem
   property: string
   label: string
-  keyframe: RowKey
+  /** Several where they lie too close to be told apart: they are pressed and moved as one. */
+  keyframes: readonly RowKey[]
 }
 
-function LaneKey({ item, property, label, keyframe }: LaneKeyProps) {
+function LaneKey({ item, property, label, keyframes }: LaneKeyProps) {
   const translate = useTranslate()
-  const { id: keyframeId, frame, value, easing, roving, discreteValue } = keyframe
+  const keyframe = firstOf(keyframes)
+  const { id, frame, value, easing, roving, discreteValue } = keyframe
+  const ids = keyframes.map((key) => key.id)
+  const isCluster = ids.length > 1
   const isSelected = useStore(MotionKeysStore, (state) =>
-    state.selected.has(referenceKey(item.id, keyframeId)),
+    ids.every((keyframeId) => state.selected.has(referenceKey(item.id, keyframeId))),
   )
-  const title = translate('timeline.keyframeEditor.key', {
-    label,
-    frame: Math.round(frame),
-    value: keyValueText(property, keyframe),
-  })
+  const title = isCluster
+    ? clusterTitle(label, keyframes)
+    : translate('timeline.keyframeEditor.key', {
+        label,
+        frame: Math.round(frame),
+        value: keyValueText(property, keyframe),
+      })
   return (
     <button
       type="button"
       tabIndex={-1}
       className="quobrix-key"
       data-motion-item-id={item.id}
-      data-motion-keyframe-id={keyframeId}
+      data-motion-keyframe-id={id}
+      data-keyframe-cluster={isCluster ? JSON.stringify(ids) : undefined}
       data-motion-property={property}
       data-dopesheet-frame={item.from + frame}
-      data-shape={roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}
+      data-shape={isCluster ? 'group' : roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}
       data-selected={isSelected || undefined}
       style={typeof value === 'string' ? ({ '--key-fill': value } as CSSProperties) : undefined}
       aria-label={title}
       aria-pressed={isSelected}
       data-tooltip={title}
-      onPointerDown={(event) => startMotionKeyDrag(event, { itemId: item.id, property, keyframeId })}
+      onPointerDown={startMotionKeyDrag}
     >
-      {discreteValue !== undefined && <span>{String(discreteValue)}</span>}
+      {discreteValue !== undefined && !isCluster && <span>{String(discreteValue)}</span>}
     </button>
   )
 }

@@ -126,6 +126,23 @@ describe('keys of several layers', () => {
     expect([framesOf('title')[0], framesOf('badge')]).toEqual([[0, 20, 60], [[10, 40]]])
   })
 
+  test('show as one where many lie close together, and move as one', async () => {
+    await open(LAYERS)
+    const keyframes = Array.from({ length: 80 }, (_, frame) => key(frame, frame))
+    KeyframesStore.getState()._replaceLaneKeyframes('badge', {
+      kind: 'scalar',
+      property: 'rotation',
+      keyframes,
+    })
+    const drawn = () => rowOf('badge').querySelectorAll<HTMLElement>('[data-keyframe-cluster]')
+    await expect.poll(() => drawn().length).toBeGreaterThan(1)
+    const last = [...drawn()].at(-1)!
+    const count = JSON.parse(last.dataset.keyframeCluster!).length
+    await dragBy(last, 10)
+    const frames = keyframes.map(({ frame }) => (frame < 80 - count ? frame : frame + 10))
+    expect([framesOf('badge')[0], steps()]).toEqual([frames, 1])
+  })
+
   test('stay where they were after Escape', async () => {
     await open(LAYERS)
     await selectAround(keyOf('title', 'x', 'p20'), keyOf('badge', 'rotation', 'k40'))

@@ -8,7 +8,6 @@ import {
   useState,
 } from 'react'
 import type { Point } from '@/base/geometry'
-import { dataOf } from '@/base/known-elements'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -31,10 +30,10 @@ import { bindHotkeys, usePanelHotkeys } from '@/ui/timeline/keyframes/panel-hotk
 import { TimelineDialogs, type TimelinePanelProps } from '@/ui/timeline/timeline-panel'
 import { useTimelineHotkeys } from '@/ui/timeline/use-timeline-hotkeys'
 import { onNewSelectedClips } from '@/ui/timeline/viewport/reveal'
-import { chooseMotionKey } from './key-drag'
+import { chooseMotionKeys, motionRefsOf } from './key-drag'
 import { duplicateLayers, pasteLayers } from './layer-copies'
 import { LANE_HEIGHT_PX } from './layer-lanes'
-import { type MotionKeyframeRef, MotionKeysStore, referenceKey } from './motion-keys'
+import { MotionKeysStore, referenceKeyOf } from './motion-keys'
 import { LayerContextMenu, MotionKeyMenu } from './motion-menus'
 import { MotionRow } from './motion-row'
 import './motion-panel.css'
@@ -117,9 +116,11 @@ function LayerSheet() {
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
     if (!(event.target as Element).closest('[data-keyframe-lanes]')) return
     const { selected, select } = MotionKeysStore.getState()
+    // Keys beside the view have no button.
+    const kept = event.shiftKey ? [...selected.values()] : []
     startMarqueeOverKeys(event, marquee.current, {
-      isSelected: (key) => selected.has(referenceKey(refOf(key).itemId, refOf(key).keyframeId)),
-      select: (keys) => select(keys.map(refOf)),
+      isSelected: (key) => motionRefsOf(key).every((ref) => selected.has(referenceKeyOf(ref))),
+      select: (keys) => select([...kept, ...keys.flatMap(motionRefsOf)]),
     })
   }
   const openMenu = (event: MouseEvent) => {
@@ -130,9 +131,7 @@ function LayerSheet() {
     event.preventDefault()
     const at = { x: event.clientX, y: event.clientY }
     if (key) {
-      const ref = refOf(key)
-      const isSelected = MotionKeysStore.getState().selected.has(referenceKey(ref.itemId, ref.keyframeId))
-      if (!isSelected) chooseMotionKey({ shiftKey: false }, ref)
+      chooseMotionKeys({ shiftKey: false }, motionRefsOf(key))
       setMenu({ at, itemId: null })
       return
     }
@@ -220,14 +219,6 @@ function isAnimated(itemKeyframes: ItemKeyframes | undefined): boolean {
   return [...properties, ...vectorProperties, ...discreteProperties].some(
     ({ keyframes }) => keyframes.length > 0,
   )
-}
-
-function refOf(key: HTMLElement): MotionKeyframeRef {
-  return {
-    itemId: dataOf(key, 'motionItemId'),
-    property: dataOf(key, 'motionProperty'),
-    keyframeId: dataOf(key, 'motionKeyframeId'),
-  }
 }
 
 function seek(frame: number): void {

@@ -1,7 +1,9 @@
 import { type MouseEvent, memo, useLayoutEffect, useMemo } from 'react'
+import { firstOf } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { updateItem } from '@/document/core/item-commands'
+import { byFrame } from '@/document/core/keyframe-edits'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { CanvasEditingStore } from '@/ui/canvas/canvas-editing-store'
@@ -9,6 +11,7 @@ import { Button } from '@/ui/kit/button'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useNearView } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { clusterByFrames, type ShownFrames, useShownKeyFrames } from '@/ui/timeline/keyframes/key-clusters'
 import { rowPropertiesOf } from '@/ui/timeline/keyframes/key-rows'
 import { proceduralBandsByProperty } from '@/ui/timeline/keyframes/procedural-bands'
 import { RenameField } from '@/ui/timeline/rename-field'
@@ -24,7 +27,7 @@ import {
   visibleVertexProperties,
 } from './layer-lanes'
 import { MotionPanelStore } from './motion-panel-store'
-import { layoutLanes } from './motion-scale'
+import { layoutLanes, motionScale } from './motion-scale'
 import { ParentControl } from './parent-control'
 import { sameItemExceptPosition } from './same-item'
 
@@ -52,6 +55,7 @@ export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
     () => (isUnfolded ? estimateLayerRowHeight(item, itemKeyframes, properties, filter, expandedGroups) : 0),
     [isUnfolded, item, itemKeyframes, properties, filter, expandedGroups],
   )
+  const shown = useShownKeyFrames(longestLane(itemKeyframes), motionScale, item.from)
   useLayoutEffect(() => layoutLanes(row.current))
   return (
     // biome-ignore lint/a11y/useSemanticElements: it stands in a block of the list.
@@ -65,7 +69,7 @@ export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
     >
       {isDrawn && (
         <>
-          <LayerLine {...props} isSelected={isSelected} />
+          <LayerLine {...props} isSelected={isSelected} shown={shown} />
           {isUnfolded && (
             <div className="quobrix-motion-lanes" inert={isLocked}>
               <LayerLanes
@@ -74,6 +78,7 @@ export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
                 properties={properties}
                 filter={filter}
                 expandedGroups={expandedGroups}
+                shown={shown}
               />
             </div>
           )}
@@ -117,7 +122,8 @@ function LayerLine({
   itemKeyframes,
   isUnfolded,
   isSelected,
-}: MotionRowProps & { isSelected: boolean }) {
+  shown,
+}: MotionRowProps & { isSelected: boolean; shown: ShownFrames | null }) {
   const translate = useTranslate()
   const isRenamed = useStore(MotionPanelStore, (state) => state.renamedItemId === item.id)
   const { setUnfolded } = MotionPanelStore.getState()
@@ -171,9 +177,11 @@ function LayerLine({
           style={{ '--kind': `var(--color-timeline-${item.type})` } as React.CSSProperties}
         />
         {!isUnfolded &&
-          keyFramesOf(itemKeyframes).map((frame) => (
-            <i key={frame} className="quobrix-motion-mark" data-dopesheet-frame={from + frame} />
-          ))}
+          clusterByFrames(keyFramesOf(itemKeyframes), shown)
+            .map(firstOf)
+            .map(({ frame }) => (
+              <i key={frame} className="quobrix-motion-mark" data-dopesheet-frame={from + frame} />
+            ))}
       </div>
     </div>
   )
@@ -185,9 +193,11 @@ interface LayerLanesProps {
   properties: readonly string[]
   filter: PropertyFilter
   expandedGroups: ExpandedGroups
+  shown: ShownFrames | null
 }
 
-function LayerLanes({ item, itemKeyframes, properties, filter, expandedGroups }: LayerLanesProps) {
+function LayerLanes(props: LayerLanesProps) {
+  const { item, itemKeyframes, properties, filter, expandedGroups, shown } = props
   const translate = useTranslate()
   const groups = laneGroupsOf(listedProperties(item, itemKeyframes, properties, filter), expandedGroups)
   const bands = useMemo(
@@ -226,6 +236,7 @@ function LayerLanes({ item, itemKeyframes, properties, filter, expandedGroups }:
             itemKeyframes={itemKeyframes}
             property={property}
             band={bands.get(property)}
+            shown={shown}
           />
         ))}
     </section>
@@ -243,8 +254,18 @@ function selectLayer(event: MouseEvent, itemId: string): void {
 }
 
 /** Where anything in the layer is keyed. */
-function keyFramesOf(itemKeyframes: ItemKeyframes | undefined): number[] {
+function keyFramesOf(itemKeyframes: ItemKeyframes | undefined): { frame: number }[] {
+  const frames = new Set(
+    lanesOf(itemKeyframes).flatMap(({ keyframes }) => keyframes.map(({ frame }) => frame)),
+  )
+  return Array.from(frames, (frame) => ({ frame })).sort(byFrame)
+}
+
+function longestLane(itemKeyframes: ItemKeyframes | undefined): number {
+  return Math.max(0, ...lanesOf(itemKeyframes).map(({ keyframes }) => keyframes.length))
+}
+
+function lanesOf(itemKeyframes: ItemKeyframes | undefined) {
   const { properties = [], vectorProperties = [], discreteProperties = [] } = itemKeyframes ?? {}
-  const lanes = [...properties, ...vectorProperties, ...discreteProperties]
-  return [...new Set(lanes.flatMap((lane) => lane.keyframes.map(({ frame }) => frame)))]
+  return [...properties, ...vectorProperties, ...discreteProperties]
 }

@@ -1,16 +1,9 @@
-import { type PointerEvent, useState } from 'react'
+import type { PointerEvent } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuRadioGroup,
-  DropdownMenuRadioItem,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
-import { ChevronDownIcon } from '@/ui/kit/icons'
+import { LongChoice } from '@/ui/kit/long-choice'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PickWhipLine, usePickWhipDrag } from '@/ui/timeline/keyframes/pick-whip'
 import { SpiralIcon } from '@/ui/timeline/keyframes/property-link'
@@ -76,50 +69,28 @@ function useParentPickWhip() {
 
 function ParentMenu({ item, parentId }: { item: TimelineItem; parentId: string | undefined }) {
   const translate = useTranslate()
-  const [isOpen, setOpen] = useState(false)
   const parentName = useStore(ItemsStore, ({ itemById }) => {
     const parent = itemById.get(parentId ?? '')
-    return parent && (parent.label || parent.type)
+    return parent && nameOf(parent)
   })
   const none = translate('editor.compose.noParent')
-  const label = translate('editor.compose.parent')
   return (
-    <DropdownMenu open={isOpen} onOpenChange={setOpen}>
-      <DropdownMenuTrigger asChild>
-        <button
-          type="button"
-          className="quobrix-field quobrix-compact-field"
-          aria-label={`${label}: ${parentName ?? none}`}
-          data-empty={parentName === undefined || undefined}
-        >
-          <span data-tooltip="">{parentName ?? none}</span>
-          <ChevronDownIcon size={12} />
-        </button>
-      </DropdownMenuTrigger>
-      {isOpen && (
-        <DropdownMenuContent align="end" className="quobrix-motion-parent-menu">
-          <ParentList item={item} parentId={parentId} none={none} />
-        </DropdownMenuContent>
-      )}
-    </DropdownMenu>
+    <LongChoice
+      label={translate('editor.compose.parent')}
+      value={parentId ?? NO_PARENT}
+      name={parentName ?? none}
+      isEmpty={parentName === undefined}
+      readOptions={() => {
+        const others = ItemsStore.getState().items.filter(
+          (other) => other.id !== item.id && canBeParented(other),
+        )
+        return [[NO_PARENT, none], ...others.map((other) => [other.id, nameOf(other)] as const)]
+      }}
+      onChange={(value) => applyParentChoice(item.id, value === NO_PARENT ? undefined : value, translate)}
+    />
   )
 }
 
-function ParentList({ item, parentId, none }: { item: TimelineItem; parentId?: string; none: string }) {
-  const translate = useTranslate()
-  const items = useStore(ItemsStore, (state) => state.items)
-  const choose = (value: string) =>
-    applyParentChoice(item.id, value === NO_PARENT ? undefined : value, translate)
-  return (
-    <DropdownMenuRadioGroup value={parentId ?? NO_PARENT} onValueChange={choose}>
-      <DropdownMenuRadioItem value={NO_PARENT}>{none}</DropdownMenuRadioItem>
-      {items
-        .filter((other) => other.id !== item.id && canBeParented(other))
-        .map(({ id, label, type }) => (
-          <DropdownMenuRadioItem key={id} value={id}>
-            {label || type}
-          </DropdownMenuRadioItem>
-        ))}
-    </DropdownMenuRadioGroup>
-  )
+function nameOf({ label, type }: TimelineItem): string {
+  return label || type
 }

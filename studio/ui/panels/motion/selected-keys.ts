@@ -7,9 +7,10 @@ import { removeKeyframesByRef, setKeyframeTiming } from '@/ui/timeline/keyframes
 import { type EaseSide, easingTiming, easyEaseTiming } from '@/ui/timeline/keyframes/key-timing'
 import { vectorPairsOf } from './layer-lanes'
 import {
-  findMotionKeyframe,
+  type KeyframeStorage,
   type MotionKeyframeRef,
   MotionKeysStore,
+  motionKeyFinder,
   selectedKeysByItem,
 } from './motion-keys'
 
@@ -42,15 +43,15 @@ export function editSelectedMotionKeys(
   const edited = HistoryStore.getState().group({ type }, () =>
     Array.from(byItem, ([itemId, refs]) => edit(itemId, refs)).flat(),
   )
-  MotionKeysStore.getState().select(edited.map(inOwnLane))
+  const find = motionKeyFinder(KeyframesStore.getState().keyframesByItemId)
+  MotionKeysStore.getState().select(edited.map((ref) => inOwnLane(ref, find(ref)?.storage)))
 }
 
 /** Two axes may have been joined by the edit: their keys then stand in the lane of the first. */
-function inOwnLane(ref: MotionKeyframeRef): MotionKeyframeRef {
+function inOwnLane(ref: MotionKeyframeRef, storage: KeyframeStorage | undefined): MotionKeyframeRef {
   const container = KeyframesStore.getState().getKeyframesForItem(ref.itemId)
   const item = ItemsStore.getState().itemById.get(ref.itemId)
-  const key = findMotionKeyframe(container, ref)
-  if (!item || key?.storage.kind !== 'vector') return ref
-  const pair = vectorPairsOf(item, container).find(({ property }) => property === key.storage.property)
-  return pair ? { ...ref, property: pair.primary, keyframeId: key.storage.keyframeId } : ref
+  if (!item || storage?.kind !== 'vector') return ref
+  const pair = vectorPairsOf(item, container).find(({ property }) => property === storage.property)
+  return pair ? { ...ref, property: pair.primary, keyframeId: storage.keyframeId } : ref
 }

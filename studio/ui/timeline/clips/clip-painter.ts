@@ -48,7 +48,7 @@ interface PaintedRow extends ClipRowState {
 }
 
 /** The same as in the style sheet of the clip components; px. */
-const CLIP_INSET = 3
+export const CLIP_INSET = 3
 const CLIP_RADIUS = 4
 export const LABEL_ROW = 16
 const LABEL_INSET = 6
@@ -122,7 +122,7 @@ function paintBar(
   const isSelected = inputs.selected.has(item.id)
   context.globalAlpha = clipOpacity(row, item)
   context.fillStyle = isSelected ? theme.ring : fillOf(row, item)
-  context.fillRect(x, CLIP_INSET, drawnWidth, height)
+  paintBox(context, x, CLIP_INSET, width, height)
   const inner = drawnWidth - 2 * RING_WIDTH
   if (isSelected && inner > 0) {
     context.fillStyle = fillOf(row, item)
@@ -146,9 +146,7 @@ function paintClip(
   const drawnWidth = width - gapAfter(width)
   context.globalAlpha = clipOpacity(row, item)
   context.fillStyle = fillOf(row, item)
-  context.beginPath()
-  context.roundRect(x, CLIP_INSET, drawnWidth, height, Math.min(CLIP_RADIUS, drawnWidth / 4))
-  context.fill()
+  paintBox(context, x, CLIP_INSET, width, height)
   if (inputs.marquee.has(item.id)) {
     context.fillStyle = MARQUEE_LIGHT
     context.fill()
@@ -172,6 +170,24 @@ function paintClip(
   if (details & CLIP_DETAILS.label) paintLabel(context, row, item, left, x + drawnWidth - LABEL_INSET)
   paintFades(context, item, fps, x, drawnWidth, height)
   if (inputs.selected.has(item.id)) paintRing(context, theme, x, width, height)
+}
+
+/** Leaves the outline of a wide one as the path. */
+export function paintBox(
+  context: CanvasRenderingContext2D,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): void {
+  const drawnWidth = width - gapAfter(width)
+  if (width < BAR_BELOW) {
+    context.fillRect(x, y, drawnWidth, height)
+    return
+  }
+  context.beginPath()
+  context.roundRect(x, y, drawnWidth, height, Math.min(CLIP_RADIUS, drawnWidth / 4))
+  context.fill()
 }
 
 /** A line of the panel parts clips that meet. */

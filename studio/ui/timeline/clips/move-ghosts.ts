@@ -1,4 +1,6 @@
+import { groupBy } from '@/base/group-by'
 import { dataOf } from '@/base/known-elements'
+import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import {
   clearAltDragGhosts,
@@ -6,8 +8,11 @@ import {
   showAltDragGhosts,
 } from '@/editing/interaction/alt-drag-ghosts'
 import { TIMELINE_ITEM, TRACK_CONTENT_LAYER, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
+import type { FrameRange } from '@/editing/records'
 import { frameToPixels, pixelsToFrame } from '../viewport/scale'
 import { timelineView } from '../viewport/timeline-view'
+import { canvasTheme } from './canvas-theme'
+import { CLIP_INSET, paintBox } from './clip-painter'
 import type { MovePlan } from './move-plan'
 
 const OVERSCAN_PX = 600
@@ -53,17 +58,22 @@ function laneGhosts(pressed: TimelineItem, moving: readonly TimelineItem[], isCo
   const { scrollLeft, viewportWidth } = timelineView()
   const start = pixelsToFrame(scrollLeft - OVERSCAN_PX)
   const end = pixelsToFrame(scrollLeft + viewportWidth + OVERSCAN_PX)
+  const inView = moving.filter((item) => item.from <= end && itemEnd(item) >= start)
   const lanes = new Map<string, HTMLElement>()
-  const pictures: [picture: HTMLElement, clip: HTMLElement | undefined][] = []
-  for (const item of moving) {
-    if (item.from > end || item.from + item.durationInFrames < start) continue
-    const lane = lanes.get(item.trackId) ?? document.createElement('div')
+  const pictures: [picture: HTMLElement, clip: HTMLElement][] = []
+  for (const [trackId, items] of groupBy(inView, (item) => item.trackId)) {
+    const lane = document.createElement('div')
     lane.className = 'quobrix-clip-ghosts'
     lane.toggleAttribute('data-copy', isCopy)
-    const picture = pictureOf(item, drawn.get(item.id))
-    lane.append(picture)
-    pictures.push([picture, drawn.get(item.id)])
-    lanes.set(item.trackId, lane)
+    const host = laneOf(trackId)
+    const others = items.filter(({ id }) => !drawn.has(id))
+    if (host && others.length > 0) lane.append(boxesOf(others, host, { start, end }))
+    for (const clip of items.flatMap(({ id }) => drawn.get(id) ?? [])) {
+      const picture = pictureOf(clip)
+      lane.append(picture)
+      pictures.push([picture, clip])
+    }
+    lanes.set(trackId, lane)
   }
   return {
     show({ tracks, trackOf, frames }) {
@@ -84,7 +94,7 @@ function laneGhosts(pressed: TimelineItem, moving: readonly TimelineItem[], isCo
       }
       // Once the clips tell how far out of step they would be.
       queueMicrotask(() => {
-        for (const [picture, clip] of pictures) if (clip) copyLabels(clip, picture)
+        for (const [picture, clip] of pictures) copyLabels(clip, picture)
       })
       return top
     },
@@ -108,18 +118,33 @@ function topOf(trackId: string): number {
   return laneOf(trackId)?.getBoundingClientRect().top ?? 0
 }
 
-/** A clip that a canvas draws has no element: its box will do. */
-function pictureOf(item: TimelineItem, drawn: HTMLElement | undefined): HTMLElement {
-  if (!drawn) {
-    const box = document.createElement('div')
-    const body = box.appendChild(document.createElement('div'))
-    box.className = 'quobrix-clip'
-    box.dataset.kind = item.type
-    box.style.setProperty('--clip-from', String(item.from))
-    box.style.setProperty('--clip-frames', String(item.durationInFrames))
-    body.className = 'quobrix-clip-body'
-    return box
+/** On one canvas: clips in a crowded lane have no elements, and may be thousands. */
+function boxesOf(
+  items: readonly TimelineItem[],
+  host: HTMLElement,
+  { start, end }: FrameRange,
+): HTMLCanvasElement {
+  const from = Math.max(start, Math.min(...items.map((item) => item.from)))
+  const frames = Math.min(end, Math.max(...items.map(itemEnd))) - from
+  const height = host.clientHeight - 2 * CLIP_INSET
+  const ratio = Math.max(1, devicePixelRatio)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.ceil(frameToPixels(frames) * ratio)
+  canvas.height = Math.ceil(height * ratio)
+  canvas.style.setProperty('--clip-from', String(from))
+  canvas.style.setProperty('--clip-frames', String(frames))
+  const context = canvas.getContext('2d')
+  if (!context) return canvas
+  const { fills } = canvasTheme(host)
+  context.scale(ratio, ratio)
+  for (const item of items) {
+    context.fillStyle = fills[item.type]
+    paintBox(context, frameToPixels(item.from - from), 0, frameToPixels(item.durationInFrames), height)
   }
+  return canvas
+}
+
+function pictureOf(drawn: HTMLElement): HTMLElement {
   const copy = drawn.cloneNode(true) as HTMLElement
   for (const mark of ['data-timeline-item', 'data-item-id', 'data-lifted']) copy.removeAttribute(mark)
   const canvases = drawn.querySelectorAll('canvas')

@@ -1,4 +1,6 @@
 import { isAbortError } from '@/base/failures'
+import { groupBy } from '@/base/group-by'
+import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
 import { filmstripService } from '@/media/filmstrip/filmstrip-service'
@@ -25,21 +27,20 @@ const ASK_AFTER_MS = 120
 
 const log = createLogger('RowMedia')
 
-/** The frames that the filmstrip of a medium needs for all its clips in or near the view, in order. */
+/** The frames that the filmstrip of a medium needs for its clips in or near the view, in order. */
 function filmstripTargetFrames(
   items: readonly TimelineItem[],
-  mediaId: string,
+  sourceDuration: number,
   fps: number,
   { pixelsPerSecond, viewportWidth, scrollLeft }: RowViewport,
   tileWidth: number,
 ): number[] {
   const indices = new Set<number>()
   if (pixelsPerSecond <= 0 || viewportWidth <= 0) return []
-  const sourceDuration = MediaLibraryStore.getState().mediaById[mediaId]?.duration ?? 0
   for (const item of items) {
     const played = playedSourceOf(item, fps)
     const renderWidth = (item.durationInFrames / fps) * pixelsPerSecond
-    if (item.mediaId !== mediaId || renderWidth <= 0 || played.effectiveEnd <= played.effectiveStart) continue
+    if (renderWidth <= 0 || played.effectiveEnd <= played.effectiveStart) continue
     const left = (item.from / fps) * pixelsPerSecond
     const { startTile, endTile } = computeFilmstripTileWindow({
       renderWidth,
@@ -121,16 +122,15 @@ export function createRowMedia(onChange: () => void): RowMedia {
         const items = clips.filter(({ type, durationInFrames }) =>
           hasRoomForPicture(type, (durationInFrames / fps) * view.pixelsPerSecond),
         )
-        const typeOf = new Map(
-          items.flatMap((item) => (item.mediaId ? [[item.mediaId, item.type] as const] : [])),
-        )
-        for (const [mediaId, type] of typeOf) {
+        for (const [mediaId, played] of groupBy(items, (item) => item.mediaId)) {
+          if (!mediaId) continue
+          const { type } = lastOf(played)
           follow(mediaId, type)
           const duration = MediaLibraryStore.getState().mediaById[mediaId]?.duration ?? 0
           if (type !== 'video' || duration <= 0) continue
           const targetFrameIndices = filmstripTargetFrames(
-            items,
-            mediaId,
+            played,
+            duration,
             fps,
             view,
             tileWidthFor(pictureHeight),

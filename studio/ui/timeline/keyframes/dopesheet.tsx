@@ -1,5 +1,5 @@
 import { type CSSProperties, type PointerEvent, useLayoutEffect } from 'react'
-import { firstOf, lastOf } from '@/base/known-entries'
+import { firstOf } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import type { TimelineItem } from '@/document/records'
@@ -10,7 +10,13 @@ import type { DopesheetGroup } from './dopesheet-groups'
 import { attachDopesheetLayout, layoutDopesheetElements } from './dopesheet-layout'
 import './dopesheet.css'
 import { KeyframeEditorStore } from './editor-store'
-import { clusterByFrames, useShownKeyFrames } from './key-clusters'
+import {
+  clusterByFrames,
+  clusterTitle,
+  linesBetween,
+  type ShownFrames,
+  useShownKeyFrames,
+} from './key-clusters'
 import { startKeyDrag } from './key-drag'
 import { startKeyMarquee } from './key-marquee'
 import type { KeyRow, RowKey } from './key-rows'
@@ -62,11 +68,9 @@ export function Dopesheet({ item, groups, bands }: DopesheetProps) {
   )
 }
 
-type ShownFrames = ReturnType<typeof useShownKeyFrames>
-
 interface GroupRowProps {
   group: DopesheetGroup
-  shown: ShownFrames
+  shown: ShownFrames | null
   isExpanded: boolean
 }
 
@@ -118,7 +122,7 @@ export function GroupHeading({ group, isExpanded }: { group: DopesheetGroup; isE
 interface PropertyLaneRowProps {
   item: TimelineItem
   row: KeyRow
-  shown: ShownFrames
+  shown: ShownFrames | null
   band?: ProceduralBand
 }
 
@@ -130,11 +134,9 @@ function PropertyLaneRow({ item, row, shown, band }: PropertyLaneRowProps) {
       <PropertyCell item={item} row={row} />
       <div data-keyframe-lanes="">
         {band && <MotionBand item={item} band={band} />}
-        {clusters.slice(1).map((keys, at) => {
-          const [from, to] = [lastOf(clusters[at]!), firstOf(keys)]
-          const isHidden = shown !== null && shown.step > 1 && to.frame - from.frame <= shown.step
-          return isHidden ? null : <Connector key={to.id} itemId={item.id} from={from} to={to} />
-        })}
+        {linesBetween(clusters, shown).map(({ from, to }) => (
+          <Connector key={to.id} itemId={item.id} from={from} to={to} />
+        ))}
         {clusters.map((keys) => (
           <KeyButton key={firstOf(keys).id} itemId={item.id} property={property} keyframes={keys} />
         ))}
@@ -176,7 +178,7 @@ function KeyButton({ itemId, property, keyframes }: KeyButtonProps) {
   const isLocked = useStore(KeyframeEditorStore, (state) => state.lockedProperties.has(property))
   const label = keyframePropertyLabel(property)
   const title = isCluster
-    ? `${label}, ${Math.round(frame)}–${Math.round(lastOf(keyframes).frame)}`
+    ? clusterTitle(label, keyframes)
     : translate(`timeline.keyframeEditor.${isLocked ? 'lockedKey' : 'key'}`, {
         label,
         frame: Math.round(frame),

@@ -6,8 +6,8 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { easingLabel } from '@/locales/catalogue-names'
 import { createIcon } from '@/ui/kit/icon'
+import { LongChoice } from '@/ui/kit/long-choice'
 import { NumberField } from '@/ui/kit/number-field'
-import { CompactChoice } from '@/ui/kit/select'
 import { Separator } from '@/ui/kit/separator'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -77,15 +77,18 @@ export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
 /** With several clips selected, the one to edit is chosen here. */
 function ClipName({ item }: { item: TimelineItem }) {
   const translate = useTranslate()
-  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
-  if (selectedIds.length < 2) return <strong data-tooltip="">{item.label}</strong>
-  const { itemById } = ItemsStore.getState()
+  const isOneOfSeveral = useStore(SelectionStore, (state) => state.selectedItemIds.length > 1)
+  if (!isOneOfSeveral) return <strong data-tooltip="">{item.label}</strong>
   return (
-    <CompactChoice
+    <LongChoice
       className="quobrix-keyframe-clip"
-      aria-label={translate('timeline.keyframeEditor.clip')}
+      label={translate('timeline.keyframeEditor.clip')}
       value={item.id}
-      options={selectedIds.map((id) => [id, itemById.get(id)?.label])}
+      name={item.label}
+      readOptions={() => {
+        const { itemById } = ItemsStore.getState()
+        return SelectionStore.getState().selectedItemIds.map((id) => [id, itemById.get(id)?.label ?? ''])
+      }}
       onChange={(chosenItemId) => KeyframeEditorStore.setState({ chosenItemId })}
     />
   )

@@ -1,6 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { propertyLimits } from '@/animation/properties/animatable-properties'
-import { lookUp } from '@/base/known-entries'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { startPointerDrag } from '@/base/pointer-drag'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -19,12 +19,12 @@ const DRAG_THRESHOLD_PX = 3
 export function startGraphKeyDrag(
   press: ReactPointerEvent<HTMLElement>,
   sheet: KeySheet,
-  keyframeId: string,
+  pressedIds: readonly string[],
 ): void {
-  const held = sheet.metaById.get(keyframeId)
+  const held = sheet.metaById.get(firstOf(pressedIds))
   if (press.button !== 0 || !held) return
   press.stopPropagation()
-  choosePressedKeys(press, [keyframeId])
+  choosePressedKeys(press, pressedIds)
   const { selectedIds, lockedProperties, selectRefs } = KeyframeEditorStore.getState()
   const isLocked = (property: string) => lockedProperties.has(property)
   const movingIds = withPartnerKeys(sheet, selectedIds)

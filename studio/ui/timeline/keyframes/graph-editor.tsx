@@ -1,6 +1,7 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import { type PointerEvent, useLayoutEffect } from 'react'
+import { type PointerEvent, useLayoutEffect, useMemo } from 'react'
 import { onCanvasesLost } from '@/base/canvas-loss'
+import { firstOf, lookUp } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -9,9 +10,10 @@ import { KeyframeEditorStore, KeyPreviewStore } from './editor-store'
 import { KeyframeViewStore } from './editor-view'
 import { startEaseHandleDrag, startGraphKeyDrag } from './graph-drag'
 import './graph-editor.css'
-import { graphPointsOf, paintGraph } from './graph-painting'
+import { graphPointsOf, paintGraph, speedOfRow } from './graph-painting'
 import { fitGraphValueRange, propertyValueRange, temporalEaseHandlePosition } from './graph-rules'
 import { GraphValueStore } from './graph-view'
+import { clusterByFrames, clusterTitle, type ShownFrames, useShownKeyFrames } from './key-clusters'
 import { startKeyMarquee } from './key-marquee'
 import { axisProxyOf, type KeyRow } from './key-rows'
 import type { KeySheet } from './key-sheet'
@@ -27,7 +29,9 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
   const marquee = useElement<HTMLDivElement>()
   const activeProperty = useStore(KeyframeEditorStore, (state) => state.activeProperty)
   const rows = graphRowsOf(sheet, activeProperty)
-  const shown = rows[0]?.property
+  const leading = rows[0]?.property
+  const shown = useShownKeyFrames(Math.max(0, ...rows.map(({ keys }) => keys.length)))
+  const speed = useMemo(() => speedOfRow(sheet, leading), [sheet, leading])
 
   useLayoutEffect(() => {
     const sizes = new ResizeObserver(([entry]) => {
@@ -38,7 +42,7 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
     return () => sizes.disconnect()
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row is another range; edits leave it alone
-  useLayoutEffect(() => fitValues(rows), [sheet.item.id, shown])
+  useLayoutEffect(() => fitValues(rows), [sheet.item.id, leading])
   // Nobody has moved the view: a key that was set beyond it brings it along.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rows are those of the sheet
   useLayoutEffect(() => {
@@ -50,7 +54,7 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
   }, [sheet])
   useLayoutEffect(() => {
     const paint = () => {
-      paintGraph(canvas.current, sheet, rows)
+      paintGraph(canvas.current, sheet, rows, speed)
       placeGraphElements(graph.current, sheet, rows)
     }
     paint()
@@ -74,21 +78,34 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
         <p className="quobrix-keyframe-hint">{translate('timeline.keyframeEditor.emptyGraph')}</p>
       )}
       {rows.map((row) => (
-        <GraphRowKeys key={row.property} sheet={sheet} row={row} />
+        <GraphRowKeys key={row.property} sheet={sheet} row={row} shown={shown} />
       ))}
       <div className="quobrix-marquee" ref={marquee} />
     </div>
   )
 }
 
-function GraphRowKeys({ sheet, row }: { sheet: KeySheet; row: KeyRow }) {
+interface GraphRowKeysProps {
+  sheet: KeySheet
+  row: KeyRow
+  shown: ShownFrames | null
+}
+
+function GraphRowKeys({ sheet, row, shown }: GraphRowKeysProps) {
   const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
   const isLocked = useStore(KeyframeEditorStore, (state) => state.lockedProperties.has(row.property))
   const { property, keys } = row
-  return keys.map((keyframe, at) => {
-    const { id, temporalEase, roving } = keyframe
+  const placeOf = new Map(keys.map((key, at) => [key, at]))
+  return clusterByFrames(keys, shown).map((cluster) => {
+    const keyframe = firstOf(cluster)
+    const at = lookUp(placeOf, keyframe)
+    const { id, frame, temporalEase, roving } = keyframe
+    const ids = cluster.map((key) => key.id)
+    const isCluster = ids.length > 1
+    const isSelected = ids.every((key) => selectedIds.has(key))
     const sides = (['in', 'out'] as const).filter(
-      (side) => !axisProxyOf(property) && temporalEase?.[side] && keys[side === 'in' ? at - 1 : at + 1],
+      (side) =>
+        !isCluster && !axisProxyOf(property) && temporalEase?.[side] && keys[side === 'in' ? at - 1 : at + 1],
     )
     const drag = (side: 'in' | 'out') => (event: PointerEvent<HTMLElement>) => {
       const points = graphPointsOf(sheet, row)
@@ -115,12 +132,17 @@ function GraphRowKeys({ sheet, row }: { sheet: KeySheet; row: KeyRow }) {
         className="quobrix-key"
         data-testid={`graph-keyframe-${property}-${id}`}
         data-motion-keyframe-id={id}
-        data-shape={roving ? 'roving' : 'key'}
-        data-selected={selectedIds.has(id) || undefined}
-        aria-label={`${keyframePropertyLabel(property)}, ${Math.round(keyframe.frame)}, ${keyValueText(property, keyframe)}`}
-        aria-pressed={selectedIds.has(id)}
+        data-keyframe-cluster={isCluster ? JSON.stringify(ids) : undefined}
+        data-shape={isCluster ? 'group' : roving ? 'roving' : 'key'}
+        data-selected={isSelected || undefined}
+        aria-label={
+          isCluster
+            ? clusterTitle(keyframePropertyLabel(property), cluster)
+            : `${keyframePropertyLabel(property)}, ${Math.round(frame)}, ${keyValueText(property, keyframe)}`
+        }
+        aria-pressed={isSelected}
         disabled={isLocked}
-        onPointerDown={(event) => startGraphKeyDrag(event, sheet, id)}
+        onPointerDown={(event) => startGraphKeyDrag(event, sheet, ids)}
       >
         <output data-testid={`graph-keyframe-tooltip-${id}`} />
       </button>,
@@ -169,7 +191,10 @@ function placeGraphElements(graph: HTMLElement, sheet: KeySheet, rows: readonly 
     const points = graphPointsOf(sheet, row)
     for (const [at, point] of points.entries()) {
       const { id, frame, value, temporalEase } = point.keyframe
-      const label = place(id, point)?.querySelector('output')
+      const key = place(id, point)
+      // Most of thousands are beside the view or drawn with others.
+      if (!key) continue
+      const label = key.querySelector('output')
       if (label) label.textContent = `${Math.round(frame)} · ${valueText(row.property, Number(value))}`
       for (const side of ['in', 'out'] as const) {
         const other = points[side === 'in' ? at - 1 : at + 1]

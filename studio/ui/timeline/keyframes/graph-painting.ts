@@ -8,7 +8,7 @@ import { KeyPreviewStore } from './editor-store'
 import { frameToX, KeyframeViewStore, xToFrame } from './editor-view'
 import { type GraphPoint, graphCurveProgress } from './graph-rules'
 import { GraphValueStore, valueToY } from './graph-view'
-import { axisOf, axisUnit, type KeyRow } from './key-rows'
+import { axisOf, axisProxyOf, axisUnit, type KeyRow } from './key-rows'
 import type { KeySheet } from './key-sheet'
 import { sampleProceduralCurve } from './procedural-curve'
 import { valueText } from './value-text'
@@ -42,8 +42,23 @@ export function graphPointsOf({ keyframes }: KeySheet, { property, keys }: KeyRo
   })
 }
 
-/** Lines of equal values, then the curve of each row; the first leads. */
-export function paintGraph(canvas: HTMLCanvasElement, sheet: KeySheet, rows: readonly KeyRow[]): void {
+type LaneSpeed = ReturnType<typeof sampleLaneSpeed>
+
+/** How fast a layer travels along its path, which neither of its axes tells. */
+export function speedOfRow({ keyframes }: KeySheet, property: string | undefined): LaneSpeed {
+  const lane = property === undefined ? null : findKeyframeLane(keyframes, property)
+  return lane?.kind === 'vector'
+    ? sampleLaneSpeed(lane.property, lane.keyframes, openTimelineCanvas().fps)
+    : []
+}
+
+/** Lines of equal values, then the curve of each row; the first leads and has a speed. */
+export function paintGraph(
+  canvas: HTMLCanvasElement,
+  sheet: KeySheet,
+  rows: readonly KeyRow[],
+  speed: LaneSpeed,
+): void {
   const { width } = KeyframeViewStore.getState()
   const { height } = GraphValueStore.getState()
   const context = canvas.getContext('2d')
@@ -57,7 +72,7 @@ export function paintGraph(canvas: HTMLCanvasElement, sheet: KeySheet, rows: rea
   const colorOf = (name: string) => style.getPropertyValue(name)
   const [leading] = rows
   if (leading) {
-    paintSpeed(context, sheet, leading, { fill: colorOf('--accent-tint'), text: style.color })
+    paintSpeed(context, leading, speed, { fill: colorOf('--accent-tint'), text: style.color })
     paintValueLines(context, leading.property, { line: colorOf('--line-soft'), text: style.color })
   }
   for (const [at, row] of [...rows.entries()].reverse()) {
@@ -116,17 +131,15 @@ function storedPathOf(
   return (frame) => interpolateLane(vector, lane.keyframes, frame, { x: 0, y: 0 }, canvas.fps)[axis] * unit
 }
 
-/** How fast a layer travels along its path, which neither of its axes tells; it rises from the bottom. */
+/** It rises from the bottom. */
 function paintSpeed(
   context: CanvasRenderingContext2D,
-  { keyframes }: KeySheet,
   { property }: KeyRow,
+  samples: LaneSpeed,
   { fill, text }: { fill: string; text: string },
 ): void {
-  const lane = findKeyframeLane(keyframes, property)
   const { frames, values, eases } = KeyPreviewStore.getState()
-  if (lane?.kind !== 'vector' || frames || values || eases) return
-  const samples = sampleLaneSpeed(lane.property, lane.keyframes, openTimelineCanvas().fps)
+  if (frames || values || eases) return
   const highest = samples.reduce((top, sample) => (sample.speed > top.speed ? sample : top), {
     frame: 0,
     speed: 0,
@@ -145,7 +158,7 @@ function paintSpeed(
   context.font = `400 10px ${getComputedStyle(context.canvas).fontFamily}`
   context.textAlign = 'center'
   context.textBaseline = 'bottom'
-  const unit = lane.property === 'scale' ? '%' : 'px'
+  const unit = axisProxyOf(property)?.property === 'scale' ? '%' : 'px'
   context.fillText(`${Math.round(highest.speed)} ${unit}/s`, frameToX(highest.frame), yOf(highest.speed) - 2)
 }
 

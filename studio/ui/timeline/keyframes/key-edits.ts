@@ -4,8 +4,9 @@ import type { Lane } from '@/animation/records'
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { interpolateLane, propertyKeysOf } from '@/animation/values/interpolation'
 import { mergeSeparatedDimensions, remapLegacyVectorKeyframeIds } from '@/animation/values/lane-edits'
+import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
-import { firstOf } from '@/base/known-entries'
+import { lookUp } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import { putKeys, tidyLane } from '@/document/core/keyframe-edits'
@@ -41,13 +42,13 @@ type AnyKey = Keyframe | VectorKeyframe | DiscreteKeyframe
 /** One step for all keys. Answers their names, which change where two axes are joined. */
 export function moveKeyframes(itemId: string, moves: readonly KeyPlacement[]): KeyframeRef[] {
   return editLanes(itemId, 'MOVE_KEYFRAMES', moves, ({ item, lane, entries }) => {
+    const standing = keysById(lane)
     const moved = new Map<string, AnyKey>()
     for (const { ref, storedId, frame, value } of entries) {
-      const key = moved.get(storedId) ?? keysOf(lane).find(({ id }) => id === storedId)
+      const key = moved.get(storedId) ?? standing.get(storedId)
       if (!key) continue
-      const isRoving = 'roving' in key && key.roving
       const next = value === undefined ? key : withRowValue(item, key, ref.property, value)
-      moved.set(storedId, isRoving ? next : { ...next, frame })
+      moved.set(storedId, isRoving(key) ? next : { ...next, frame })
     }
     return tidyLane(
       keysOf(lane).map((key) => moved.get(key.id) ?? key),
@@ -60,12 +61,13 @@ export function moveKeyframes(itemId: string, moves: readonly KeyPlacement[]): K
 export function duplicateKeyframes(itemId: string, copies: readonly KeyPlacement[]): KeyframeRef[] {
   const newRefs: KeyframeRef[] = []
   editLanes(itemId, 'DUPLICATE_KEYFRAMES', copies, ({ item, lane, entries }) => {
+    const origins = keysById(lane)
     // Both axes of a vector key make one copy.
     const copied = new Map<string, AnyKey>()
     const rows: { property: string; copy: string }[] = []
     for (const { ref, storedId, frame, value } of entries) {
       const copy = `${storedId}@${frame}`
-      const origin = keysOf(lane).find(({ id }) => id === storedId)
+      const origin = origins.get(storedId)
       if (!origin) continue
       // A preset that wrote the key knows nothing of the copy.
       const { source: _source, ...own } = origin
@@ -74,9 +76,9 @@ export function duplicateKeyframes(itemId: string, copies: readonly KeyPlacement
       rows.push({ property: ref.property, copy })
     }
     const put = putKeys(keysOf(lane), [...copied.values()])
-    const places = [...copied.keys()]
+    const ids = new Map(Array.from(copied.keys(), (copy, at) => [copy, put.ids[at]!]))
     for (const { property, copy } of rows) {
-      const keyframeId = rowKeyId(lane, property, put.ids[places.indexOf(copy)]!)
+      const keyframeId = rowKeyId(lane, property, lookUp(ids, copy))
       newRefs.push({ itemId, property, keyframeId })
     }
     return put.lane
@@ -98,17 +100,23 @@ export function insertKeyframes(itemId: string, type: StepName, keys: readonly N
   const entries = keys.map((key) => ({ ref: { itemId, property: key.property, keyframeId: '' }, key }))
   runHistoryCommand(type, () => {
     editLanes(itemId, type, entries, ({ item, lane, entries: own }) => {
-      let filled = lane
+      const standing = new Map(keysOf(lane).flatMap((key) => (isRoving(key) ? [] : [[key.frame, key]])))
+      // Both axes of a vector make one key.
+      const added = new Map<number, AnyKey>()
       for (const { key } of own) {
-        const put = putKeys(keysOf(filled), [newLaneKey(item, filled, key)])
-        filled = { ...filled, keyframes: put.lane } as Lane
-        const keyframeId = rowKeyId(lane, key.property, firstOf(put.ids))
+        added.set(key.frame, newLaneKey(item, lane, key, added.get(key.frame) ?? standing.get(key.frame)))
+      }
+      const put = putKeys(keysOf(lane), [...added.values()])
+      const ids = new Map(Array.from(added.keys(), (frame, at) => [frame, put.ids[at]!]))
+      for (const { key } of own) {
+        const keyframeId = rowKeyId(lane, key.property, lookUp(ids, key.frame))
         newRefs.push({ itemId, property: key.property, keyframeId })
       }
-      return filled.keyframes
+      return put.lane
     })
     const { _setColorInterpolation } = KeyframesStore.getState()
-    for (const { property, colorInterpolation } of keys) {
+    const interpolations = new Map(keys.map((key) => [key.property, key.colorInterpolation]))
+    for (const [property, colorInterpolation] of interpolations) {
       if (colorInterpolation) _setColorInterpolation(itemId, property, colorInterpolation)
     }
   })
@@ -128,12 +136,12 @@ export function setKeyframeValues(
   refs: readonly KeyframeRef[],
   value: DiscreteValue,
 ): KeyframeRef[] {
-  return editLanes(itemId, 'UPDATE_KEYFRAMES', asEntries(refs), ({ item, lane, entries }) =>
-    keysOf(lane).map((key) => {
-      const named = entries.filter((entry) => entry.storedId === key.id)
-      return named.reduce((next, { ref }) => withRowValue(item, next, ref.property, value), key)
-    }),
-  )
+  return editLanes(itemId, 'UPDATE_KEYFRAMES', asEntries(refs), ({ item, lane, entries }) => {
+    const named = groupBy(entries, (entry) => entry.storedId)
+    return keysOf(lane).map((key) =>
+      (named.get(key.id) ?? []).reduce((next, { ref }) => withRowValue(item, next, ref.property, value), key),
+    )
+  })
 }
 
 interface TimingEdit {
@@ -185,7 +193,7 @@ function editLanes<Entry extends { ref: KeyframeRef }>(
     type,
     () => {
       const lanes = new Map<string, { lane: Lane; replaces?: readonly string[] }>()
-      for (const { property } of refs) {
+      for (const property of new Set(refs.map((ref) => ref.property))) {
         const { lane, replaces } = openLane(item, keyframes, property)
         const laneKey = `${lane.kind}:${lane.property}`
         if (lanes.has(laneKey)) continue
@@ -257,7 +265,8 @@ function rowKeyId(lane: Lane, property: string, storedId: string): string {
   return lane.kind === 'vector' && axisProxyOf(property)?.axis === 'y' ? `${storedId}:y` : storedId
 }
 
-function newLaneKey(item: TimelineItem, lane: Lane, key: NewRowKey): AnyKey {
+/** The other number of a vector stays as the key on its frame has it, or the way between others. */
+function newLaneKey(item: TimelineItem, lane: Lane, key: NewRowKey, standing: AnyKey | undefined): AnyKey {
   const { property, frame, value, colorInterpolation: _lane, roving: _roving, ...timing } = key
   const id = newId()
   if (lane.kind === 'discrete') return { id, frame, value }
@@ -269,8 +278,9 @@ function newLaneKey(item: TimelineItem, lane: Lane, key: NewRowKey): AnyKey {
   const base = fittedTransform(item, canvas)
   const rest =
     lane.property === 'scale' ? { x: 100, y: 100 } : { x: Number(base[first]), y: Number(base[second]) }
-  const standing = lane.keyframes.find((other) => other.frame === frame && !other.roving)
-  const shown = standing?.value ?? interpolateLane(lane.property, lane.keyframes, frame, rest, canvas.fps)
+  const shown =
+    (standing as VectorKeyframe | undefined)?.value ??
+    interpolateLane(lane.property, lane.keyframes, frame, rest, canvas.fps)
   return withRowValue(
     item,
     patchRecord<VectorKeyframe>({ id, frame, value: shown, easing: 'linear' }, timing),
@@ -293,6 +303,14 @@ function outgoingOnly({ temporalEase }: Keyframe | VectorKeyframe): TemporalEase
 /** Lists of any kind of key, where the kind does not matter. */
 function keysOf(lane: Lane): readonly AnyKey[] {
   return lane.keyframes
+}
+
+function isRoving(key: AnyKey): boolean {
+  return 'roving' in key && key.roving === true
+}
+
+function keysById(lane: Lane): ReadonlyMap<string, AnyKey> {
+  return new Map(keysOf(lane).map((key) => [key.id, key]))
 }
 
 function asEntries(refs: readonly KeyframeRef[]): { ref: KeyframeRef }[] {

@@ -121,17 +121,17 @@ function clampSelectedKeyframeShift({
   let highest = Number.POSITIVE_INFINITY
   for (const keys of keysByProperty.values()) {
     const placed = keys.filter((key) => !key.roving).sort((a, b) => a.frame - b.frame)
-    for (const [at, { id, frame }] of placed.entries()) {
-      if (!selectedIds.has(id)) continue
-      const stays = (key: RowKey) => !selectedIds.has(key.id)
-      const before = placed.slice(0, at).findLast(stays)
-      const after = placed.slice(at + 1).find(stays)
-      lowest = Math.max(lowest, -frame, before ? before.frame + 1 - frame : Number.NEGATIVE_INFINITY)
-      highest = Math.min(
-        highest,
-        lastFrame - frame,
-        after ? after.frame - 1 - frame : Number.POSITIVE_INFINITY,
-      )
+    let standing = Number.NEGATIVE_INFINITY
+    let moving = Number.NEGATIVE_INFINITY
+    for (const { id, frame } of placed) {
+      if (selectedIds.has(id)) {
+        lowest = Math.max(lowest, -frame, standing + 1 - frame)
+        highest = Math.min(highest, lastFrame - frame)
+        moving = frame
+      } else {
+        highest = Math.min(highest, frame - 1 - moving)
+        standing = frame
+      }
     }
   }
   if (lowest === Number.NEGATIVE_INFINITY) return 0

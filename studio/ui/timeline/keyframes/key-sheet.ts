@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { transitionSpansForClip } from '@/document/core/transition-rules'
@@ -48,12 +49,14 @@ export function refsOf({ item, metaById }: KeySheet, ids: Iterable<string>): Key
 /** With the keys of the other axis, which go along in time unless the axes are separated. */
 export function withPartnerKeys(sheet: KeySheet, ids: Iterable<string>): Set<string> {
   const all = new Set(ids)
-  for (const id of [...all]) {
-    const meta = sheet.metaById.get(id)
-    const proxy = meta && axisProxyOf(meta.property)
+  const metas = [...all].flatMap((id) => sheet.metaById.get(id) ?? [])
+  for (const [property, own] of groupBy(metas, (meta) => meta.property)) {
+    const proxy = axisProxyOf(property)
     if (!proxy || isVectorSeparated(sheet.keyframes, proxy.property)) continue
-    const twin = sheet.keysByProperty.get(proxy.partner)?.find((key) => key.frame === meta.keyframe.frame)
-    if (twin) all.add(twin.id)
+    const frames = new Set(own.map(({ keyframe }) => keyframe.frame))
+    for (const { id, frame } of sheet.keysByProperty.get(proxy.partner) ?? []) {
+      if (frames.delete(frame)) all.add(id)
+    }
   }
   return all
 }

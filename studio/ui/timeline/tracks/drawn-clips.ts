@@ -8,7 +8,7 @@ import { pixelsToFrame } from '../viewport/scale'
 import { timelineView } from '../viewport/timeline-view'
 
 /** With more in view a canvas draws the clips; those that a person works with stay components. */
-const MOST_COMPONENTS = 80
+const MOST_COMPONENTS = 40
 /** Of one lane; more would show as a hitch. */
 const NEW_COMPONENTS_A_FRAME = 6
 

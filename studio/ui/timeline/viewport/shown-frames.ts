@@ -27,8 +27,10 @@ export function useShownFrames(): FrameRange {
       startTransition(() => setShown(current))
     }
     const follow = () => {
-      if (nextRange(current) === current) return
-      if (covers(current, rangeWith(0))) takeTurn(refresh)
+      const next = nextRange(current)
+      if (next === current) return
+      // Cut down after zooming in, it goes with the new scale: at that, a line of captions in it would show each word.
+      if (covers(current, rangeWith(0)) && !covers(current, next)) takeTurn(refresh)
       else refresh()
     }
     refresh()
