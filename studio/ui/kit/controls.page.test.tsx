@@ -374,6 +374,16 @@ describe('menus and lists', () => {
     expect(choose).toHaveBeenCalledExactlyOnceWith('teko')
   })
 
+  test('a choice between thousands makes the rows that are seen', async () => {
+    const choose = vi.fn()
+    const options = Array.from({ length: 5000 }, (_, at) => [`clip-${at}`, `Clip ${at}`] as const)
+    root.render(<CompactChoice aria-label="Layer" value="clip-7" options={options} onChange={choose} />)
+    await page.getByRole('button', { name: 'Layer: Clip 7' }).click()
+    expect(page.getByRole('menuitemradio').elements().length).toBeLessThan(300)
+    await page.getByRole('menuitemradio', { name: 'Clip 12', exact: true }).click()
+    expect(choose).toHaveBeenCalledExactlyOnceWith('clip-12')
+  })
+
   test('a field that takes the focus while a list or popover fades out keeps it', async () => {
     root.render(
       <>

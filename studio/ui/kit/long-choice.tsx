@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { classNames } from './class-names'
 import {
   DropdownMenu,
@@ -11,22 +11,23 @@ import { ChevronDownIcon } from './icons'
 import './long-choice.css'
 import { RowBlocks } from './row-blocks'
 
-const ROW_HEIGHT_PX = 24
+export const MENU_ROW_PX = 24
 
 interface LongChoiceProps {
   label: string
   value: string
   /** What is chosen, for the closed list. */
-  name: string
+  name: ReactNode
   isEmpty?: boolean
+  disabled?: boolean
   className?: string
   /** Asked once the list opens. */
-  readOptions(): readonly (readonly [value: string, name: string])[]
+  readOptions(): readonly (readonly [value: string, name: ReactNode])[]
   onChange(value: string): void
 }
 
 /** A choice between as many clips as a film can have: its rows are made when it opens, near what is seen. */
-export function LongChoice({ label, name, isEmpty, className, ...list }: LongChoiceProps) {
+export function LongChoice({ label, name, isEmpty, disabled, className, ...list }: LongChoiceProps) {
   const [isOpen, setOpen] = useState(false)
   return (
     <DropdownMenu open={isOpen} onOpenChange={setOpen}>
@@ -34,7 +35,8 @@ export function LongChoice({ label, name, isEmpty, className, ...list }: LongCho
         <button
           type="button"
           className={classNames('quobrix-field quobrix-compact-field quobrix-long-choice', className)}
-          aria-label={`${label}: ${name}`}
+          disabled={disabled}
+          aria-label={typeof name === 'string' ? `${label}: ${name}` : label}
           data-empty={isEmpty || undefined}
         >
           <span data-tooltip="">{name}</span>
@@ -57,7 +59,7 @@ function Options({
 }: Pick<LongChoiceProps, 'value' | 'readOptions' | 'onChange'>) {
   return (
     <DropdownMenuRadioGroup value={value} onValueChange={onChange}>
-      <RowBlocks rows={readOptions()} rowHeight={ROW_HEIGHT_PX}>
+      <RowBlocks rows={readOptions()} rowHeight={MENU_ROW_PX}>
         {([option, name]) => (
           <DropdownMenuRadioItem key={option} value={option}>
             {name}

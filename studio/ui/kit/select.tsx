@@ -6,6 +6,7 @@ import './floating.css'
 import { markAsPartOfPage } from '@/base/floating-landmark'
 import { useFocusReturn } from './focus-return'
 import { CheckIcon, ChevronDownIcon } from './icons'
+import { LongChoice } from './long-choice'
 import './menu.css'
 import { PortalClass } from './portal-class'
 import './select.css'
@@ -89,12 +90,30 @@ interface ChoiceProps<Value extends string> extends Omit<SelectTriggerProps, 'va
   onChange(value: Value): void
 }
 
+/** Of more options only those near the view are made. */
+const MOST_ITEMS = 200
+
 /** A select with a plain list; what it takes beside that goes to its trigger. */
 export function Choice<Value extends string>(props: ChoiceProps<Value>) {
   const { value, options, disabled, onChange, ...trigger } = props
-  /** Until then its list, which can have thousands of options, is not made. */
+  /** Until then its list is not made. */
   const [isReached, setReached] = useState(false)
   const reach = () => setReached(true)
+  const name = options.find(([option]) => option === value)?.[1]
+  if (options.length > MOST_ITEMS) {
+    return (
+      <LongChoice
+        className={trigger.className}
+        label={trigger['aria-label'] ?? ''}
+        value={value}
+        name={name ?? trigger.placeholder}
+        isEmpty={name === undefined}
+        disabled={disabled}
+        readOptions={() => options}
+        onChange={(next) => onChange(next as Value)}
+      />
+    )
+  }
   return (
     <Select
       value={value}
@@ -103,7 +122,7 @@ export function Choice<Value extends string>(props: ChoiceProps<Value>) {
       onValueChange={(next) => next && onChange(next as Value)}
     >
       <SelectTrigger {...trigger} onFocus={reach}>
-        {options.find(([option]) => option === value)?.[1]}
+        {name}
       </SelectTrigger>
       <SelectContent>
         {isReached &&

@@ -20,6 +20,8 @@ import {
 } from '@/editing/structure/rigs'
 import { Button } from '@/ui/kit/button'
 import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
+import { MENU_ROW_PX } from '@/ui/kit/long-choice'
+import { RowBlocks } from '@/ui/kit/row-blocks'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
 import { PropertySection } from '../property-rows'
@@ -196,11 +198,13 @@ function LayerMenu({ label, layers, onChoose }: LayerMenuProps) {
         }
         align="start"
       >
-        {layers.map((layer) => (
-          <DropdownMenuItem key={layer.id} onSelect={() => onChoose(layer.id)}>
-            {layer.label || layer.id}
-          </DropdownMenuItem>
-        ))}
+        <RowBlocks rows={layers} rowHeight={MENU_ROW_PX}>
+          {(layer) => (
+            <DropdownMenuItem key={layer.id} onSelect={() => onChoose(layer.id)}>
+              {layer.label || layer.id}
+            </DropdownMenuItem>
+          )}
+        </RowBlocks>
       </ButtonMenu>
     </div>
   )
