@@ -1,5 +1,5 @@
 import { Ellipsis } from 'lucide'
-import { type RefObject, useEffect, useMemo, useRef } from 'react'
+import { type RefObject, useDeferredValue, useEffect, useMemo, useRef } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -37,6 +37,9 @@ import { TextSection } from './text-section'
 import { TransformSection } from './transform-section'
 
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
+
+/** Of more clips the lower sections come a moment later: all at once would hold the page. */
+const MANY_CLIPS = 500
 
 /** The properties of what is selected on the timeline. */
 export function ClipInspector() {
@@ -90,27 +93,32 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
     }
   }, [items, layers])
   const sound = onlyOf(groups.sounds)
+  const areAllShown = useDeferredValue(true, items.length < MANY_CLIPS)
   return (
     <>
       {flags.hasSubtitleItems && <CaptionEditor captions={groups.captions} />}
       {flags.hasVisualItems && <TransformSection items={groups.visual} />}
       {flags.hasTextItems && <TextSection items={groups.texts} />}
-      {flags.hasTextItems && <TextDetails items={groups.texts} />}
-      {layer?.type === 'composition' && <ControlOverrides item={layer} />}
-      <KindSections items={layers} />
-      {groups.sounds.length > 0 && <SoundSection items={groups.sounds} />}
-      {groups.sounds.length > 0 && <AudioEqPanel items={groups.sounds} />}
-      {sound && <AudioEffectsSection item={sound} />}
-      {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
-      <SpaceAndStyleSections items={layers} />
-      {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
-      {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
-      {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
-      {layer && groups.effectable.length > 0 && <ColorGradePane layout="sidebar" />}
-      {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
-      {layer && flags.hasVisualItems && <BehavioursSection item={layer} />}
-      <LinkSections items={layers} />
-      <AgentSection items={items} />
+      {areAllShown && (
+        <>
+          {flags.hasTextItems && <TextDetails items={groups.texts} />}
+          {layer?.type === 'composition' && <ControlOverrides item={layer} />}
+          <KindSections items={layers} />
+          {groups.sounds.length > 0 && <SoundSection items={groups.sounds} />}
+          {groups.sounds.length > 0 && <AudioEqPanel items={groups.sounds} />}
+          {sound && <AudioEffectsSection item={sound} />}
+          {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
+          <SpaceAndStyleSections items={layers} />
+          {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
+          {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
+          {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
+          {layer && groups.effectable.length > 0 && <ColorGradePane layout="sidebar" />}
+          {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
+          {layer && flags.hasVisualItems && <BehavioursSection item={layer} />}
+          <LinkSections items={layers} />
+          <AgentSection items={items} />
+        </>
+      )}
     </>
   )
 }

@@ -3,6 +3,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
 import { propertyAccess } from '@/animation/properties/property-access'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
+import { drawLater } from '@/base/late-views'
 import { HistoryStore } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import { updateItem, updateItems } from '@/document/core/item-commands'
@@ -113,7 +114,7 @@ export function commitEdit(
     edit(currentItems(itemIds))
   })
   // The committed values must be there before the ones that were tried out go.
-  queueMicrotask(() => cancelPreview(itemIds))
+  queueMicrotask(() => drawLater(() => cancelPreview(itemIds)))
 }
 
 function hasOnlyKeys(property: string): boolean {
