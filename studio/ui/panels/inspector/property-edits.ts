@@ -3,7 +3,6 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
 import { propertyAccess } from '@/animation/properties/property-access'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
-import { drawLater } from '@/base/late-views'
 import { HistoryStore } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import { updateItem, updateItems } from '@/document/core/item-commands'
@@ -114,7 +113,7 @@ export function commitEdit(
     edit(currentItems(itemIds))
   })
   // The committed values must be there before the ones that were tried out go.
-  queueMicrotask(() => drawLater(() => cancelPreview(itemIds)))
+  queueMicrotask(() => cancelPreview(itemIds))
 }
 
 function hasOnlyKeys(property: string): boolean {

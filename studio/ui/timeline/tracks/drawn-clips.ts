@@ -1,14 +1,17 @@
 import { useEffect, useLayoutEffect, useMemo, useReducer, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { TimelineItem } from '@/document/records'
 import { pixelsToFrame } from '../viewport/scale'
 import { timelineView } from '../viewport/timeline-view'
 
-/** With more in view a canvas draws the clips; those that a person works with stay components. */
-const MOST_COMPONENTS = 40
+/** Of all lanes together. With more in view a canvas draws the clips; those that a person works with stay components. */
+const MOST_COMPONENTS = 240
+/** Of one lane, of few and of many. */
+const LANE_COMPONENTS = { most: 40, fewest: 12 }
 /** Of one lane; more would show as a hitch. */
 const NEW_COMPONENTS_A_FRAME = 6
 
@@ -23,14 +26,17 @@ interface DrawnClips {
 
 /** How a lane draws the clips in and near its view. */
 export function useDrawnClips(inView: readonly TimelineItem[], hoveredId: string | null): DrawnClips {
-  const isCrowded = inView.length > MOST_COMPONENTS
+  const limit = useStore(ItemsStore, ({ tracks }) =>
+    Math.max(LANE_COMPONENTS.fewest, Math.min(LANE_COMPONENTS.most, MOST_COMPONENTS / tracks.length)),
+  )
+  const isCrowded = inView.length > limit
   const selected = useStore(SelectionStore, (state) => (isCrowded ? state.selectedItemIdSet : NONE))
   const wanted = useMemo(() => {
     if (!isCrowded) return inView
     const selectedInView = inView.filter((clip) => selected.has(clip.id))
-    const isFew = selectedInView.length <= MOST_COMPONENTS
+    const isFew = selectedInView.length <= limit
     return inView.filter((clip) => clip.id === hoveredId || (isFew && selected.has(clip.id)))
-  }, [inView, isCrowded, selected, hoveredId])
+  }, [inView, isCrowded, limit, selected, hoveredId])
   const components = useGradually(wanted, hoveredId)
   const painted = useMemo(() => {
     if (components === inView) return NO_CLIPS
