@@ -1,3 +1,4 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import type { Size } from './geometry'
 import { createLogger } from './logger'
 
@@ -98,6 +99,19 @@ export class CanvasPool {
     }
     return new OffscreenCanvas(size.width, size.height)
   }
+}
+
+let pixel: OffscreenCanvasRenderingContext2D | undefined
+
+/**
+ * A canvas notes what is drawn on it until somebody takes its picture, and then does it all at once. This has it draw now,
+ * and gives the page its turn.
+ */
+export async function drawInTurn(canvas: OffscreenCanvas): Promise<void> {
+  pixel ??= context2D(new OffscreenCanvas(1, 1))
+  pixel.drawImage(canvas, 0, 0)
+  pixel.reset()
+  await pauseAfterSlice()
 }
 
 /** Half floats when colours blend in linear light. */

@@ -1,3 +1,5 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
+import { drawInTurn } from '@/base/canvas-pool'
 import { deviceLostError } from './shaders/custom-shader-error'
 
 /** Beside filterable 32-bit floats for light: compressed textures of 3D models. */
@@ -89,6 +91,36 @@ function watchOf({ lost }: GPUDevice): DeviceWatch {
     watch.listeners.clear()
   })
   return watch
+}
+
+/** When a device had drawn what it was sent before the latest picture. */
+const uploads = new WeakMap<GPUDevice, Promise<unknown>>()
+
+/**
+ * For before a canvas goes to the GPU. Where that is the processor, it takes in no more than a few at once, and holds the
+ * page that sends another one.
+ */
+export async function awaitUploadTurn(device: GPUDevice, canvas: OffscreenCanvas): Promise<void> {
+  if (!drawsOnProcessor(device)) return
+  if (isOnPage()) {
+    const earlier = uploads.get(device)
+    uploads.set(device, lossAfterWork(device))
+    await earlier
+    await pauseAfterSlice()
+  }
+  await drawInTurn(canvas)
+}
+
+/** For before a picture comes from the GPU: there, the page would be held until all is drawn that it was sent. */
+export async function awaitDrawing(device: GPUDevice): Promise<void> {
+  if (!drawsOnProcessor(device)) return
+  if (isOnPage()) await lossAfterWork(device)
+  await pauseAfterSlice()
+}
+
+/** In a worker nobody waits for the thread. */
+function isOnPage(): boolean {
+  return 'document' in globalThis
 }
 
 /**

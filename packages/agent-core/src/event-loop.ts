@@ -6,7 +6,21 @@ export async function yieldToBrowserEventLoop(): Promise<void> {
 }
 
 /** How long work may hold the page before others get their turn. */
-export const SLICE_MS = 10
+const SLICE_MS = 10
+
+let pausedAt = Number.NEGATIVE_INFINITY
+
+/**
+ * For between the pieces of work that add up: once it has gone on for a slice, all that waits gets its turn. After a mere
+ * yield it would go on before timers and messages, as long as there are pieces left.
+ */
+export async function pauseAfterSlice(): Promise<void> {
+  if (performance.now() - pausedAt < SLICE_MS) return
+  const { scheduler } = globalThis as { scheduler?: { postTask?(task: () => void): Promise<void> } }
+  if (scheduler?.postTask) await scheduler.postTask(() => {})
+  else await new Promise((resolve) => setTimeout(resolve))
+  pausedAt = performance.now()
+}
 
 /** Takes work that pauses now and then to its end, without keeping the page from its own. */
 export async function runInSlices<Result>(work: Generator<void, Result>): Promise<Result> {

@@ -1,4 +1,4 @@
-import { SLICE_MS, yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import { AudioEffectChain } from '../effects/effect-chain'
 import { LEARNING_SECONDS } from '../effects/noise-floor'
 import { STRETCH_RUN_UP } from '../effects/time-stretcher'
@@ -42,8 +42,6 @@ export async function loadStart(
 
 /** Sounds as the preview decodes them, for the streams of the mixdown. */
 export class WindowFiles implements SoundFiles {
-  private since = performance.now()
-
   constructor(private readonly loadWindow: LoadWindow) {}
 
   async sampleRateOf(): Promise<number> {
@@ -57,10 +55,7 @@ export class WindowFiles implements SoundFiles {
     const end = first + left.length
     if (from >= end) return
     // What is made of the sound in between may take long.
-    if (performance.now() - this.since > SLICE_MS) {
-      await yieldToBrowserEventLoop()
-      this.since = performance.now()
-    }
+    await pauseAfterSlice()
     const window = await this.loadWindow(segment, from / MIX_RATE, (end - from) / MIX_RATE).catch(() => null)
     // A clip may be longer than its sound.
     if (!window) return

@@ -184,22 +184,27 @@ export function featherMediaEdges(context: Canvas2D, rect: Rect, feather: Edges)
   const { x, y, width, height } = rect
   const right = x + width
   const bottom = y + height
+  const { left, right: rightward, top, bottom: downward } = feather
   const fades = [
-    [feather.left / width, context.createLinearGradient(x, 0, right, 0)],
-    [feather.right / width, context.createLinearGradient(right, 0, x, 0)],
-    [feather.top / height, context.createLinearGradient(0, y, 0, bottom)],
-    [feather.bottom / height, context.createLinearGradient(0, bottom, 0, y)],
+    [left / width, context.createLinearGradient(x, 0, right, 0), [x, y, left, height]],
+    [rightward / width, context.createLinearGradient(right, 0, x, 0), [right, y, -rightward, height]],
+    [top / height, context.createLinearGradient(0, y, 0, bottom), [x, y, width, top]],
+    [downward / height, context.createLinearGradient(0, bottom, 0, y), [x, bottom, width, -downward]],
   ] as const
-  context.save()
-  context.globalCompositeOperation = 'destination-in'
-  for (const [share, gradient] of fades) {
+  for (const [share, gradient, soft] of fades) {
     if (!(share > 0)) continue
     gradient.addColorStop(0, 'rgba(0, 0, 0, 0)')
     gradient.addColorStop(Math.min(1, share), 'rgba(0, 0, 0, 1)')
+    context.save()
+    // Beyond it the picture stays as it is.
+    context.beginPath()
+    context.rect(...soft)
+    context.clip()
+    context.globalCompositeOperation = 'destination-in'
     context.fillStyle = gradient
     context.fillRect(x, y, width, height)
+    context.restore()
   }
-  context.restore()
 }
 
 function enterViewport(

@@ -4,6 +4,7 @@ import type { Rect } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
+import { awaitUploadTurn } from '@/gpu/device'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import type { LayerResult, LayerStack, RenderContext } from '../records'
@@ -111,8 +112,13 @@ async function compose(
       throw failed(error)
     }
   }
-  const add = (result: LayerResult | null) => {
-    if (result) onGpu(() => composition.add(result))
+  const add = async (result: LayerResult | null) => {
+    if (!result) return
+    const device = isOnGpu && rctx.gpu.effects?.getDevice()
+    for (const canvas of [result.source, result.cut, result.glow]) {
+      if (device && canvas) await awaitUploadTurn(device, canvas)
+    }
+    onGpu(() => composition.add(result))
   }
   try {
     if (background) onGpu(() => composition.fill(background))
@@ -130,7 +136,7 @@ async function compose(
           if (rctx.graphicBackground) below.ctx.drawImage(rctx.graphicBackground, 0, 0)
           await drawOnto(below.ctx)
           const inner = { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }
-          add(await timed(step, rctx, () => renderFrameStep(step, inner, isOnGpu)))
+          await add(await timed(step, rctx, () => renderFrameStep(step, inner, isOnGpu)))
         } finally {
           rctx.canvasPool.release(below.canvas)
         }

@@ -50,7 +50,7 @@ export class EncodedComposition implements LayerComposition {
     this.behind = color
   }
 
-  drawOnto(target: Canvas2D): void {
+  async drawOnto(target: Canvas2D): Promise<void> {
     const { width, height, colorSpace } = this.rctx.canvasSettings
     if (this.behind) fillCanvas(target, this.behind)
     if (this.layers.length === 0) return
@@ -58,7 +58,7 @@ export class EncodedComposition implements LayerComposition {
     if (!output || !this.compositor.compositeToCanvas(this.layers, width, height, output.ctx)) {
       throw new Error('The frame has no canvas on the GPU')
     }
-    drawGpuCanvas(target, output.canvas)
+    await drawGpuCanvas(target, output.canvas, this.compositor.getDevice())
   }
 
   release(): void {

@@ -146,7 +146,7 @@ async function frostBackground(
   const coverage = await renderStackLayer(item, trackOrder, stack, { coverageOnly: true })
   if (!coverage?.source) return null
   try {
-    const { canvas } = blurBackground(graphicBackground, coverage.source, blurPx, canvasPool)
+    const { canvas } = await blurBackground(graphicBackground, coverage.source, blurPx, canvasPool)
     return { source: canvas, cut: coverage.source, poolCanvases: [canvas, ...coverage.poolCanvases] }
   } catch (error) {
     for (const canvas of coverage.poolCanvases) canvasPool.release(canvas)

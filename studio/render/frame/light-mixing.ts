@@ -1,10 +1,11 @@
 import { linearToSrgb, srgbToLinear } from '@/base/color'
+import type { Point } from '@/base/geometry'
 
 export const BRIGHTEST = 0xffff
 const OPAQUE = 0xff000000
 /** The word of a pixel that its light tells more of. It isn't opaque, so that it is always mixed. */
 const COVERED = 0x01000000
-const DITHER_SIDE = 64
+export const DITHER_SIDE = 64
 
 /** Light of each 8-bit code. */
 export const LIGHT_OF_CODE = Float32Array.from(
@@ -22,15 +23,43 @@ const DITHER = Uint8Array.from({ length: DITHER_SIDE ** 2 }, (_, at) => {
   return Math.round((0.5 + (fract(noise) - 0.5) * 0.8) * 256)
 })
 
-/** Lays a picture in straight colour over one of the same size, as light mixes. */
-export function mixLight(below: ImageData, above: ImageData, opacity: number): void {
-  const { width, height } = below
+/** Lays a picture in straight colour over a part of another one, as light mixes. */
+export function mixLight(below: ImageData, above: ImageData, at: Point, opacity: number): void {
+  const { width, height } = above
   const base = new Uint32Array(below.data.buffer)
   const layer = new Uint32Array(above.data.buffer)
   const mix = lightMixer(opacity)
-  for (let y = 0, at = 0; y < height; y++) {
-    for (let x = 0; x < width; x++, at++) base[at] = mix(base[at]!, layer[at]!, x, y)
+  const codes = opacity < 1 ? mixedCodes(opacity) : null
+  for (let y = 0, from = 0; y < height; y++) {
+    const row = (at.y + y) * below.width + at.x
+    for (let x = 0; x < width; x++, from++) {
+      const bottom = base[row + x]!
+      const top = layer[from]!
+      base[row + x] =
+        codes && top >= OPAQUE
+          ? ditheredWord(
+              codes[((top & 255) << 8) | (bottom & 255)]!,
+              codes[(top & 0xff00) | ((bottom >> 8) & 255)]!,
+              codes[((top >> 8) & 0xff00) | ((bottom >> 16) & 255)]!,
+              x,
+              y,
+            )
+          : mix(bottom, top, x, y)
+    }
   }
+}
+
+const mixed = { opacity: 1, codes: new Uint16Array(1 << 16) }
+
+/** What a code over another one comes to, for all pairs of them: there are far fewer than a faded picture has pixels. */
+function mixedCodes(opacity: number): Uint16Array {
+  const { codes } = mixed
+  if (mixed.opacity === opacity) return codes
+  mixed.opacity = opacity
+  for (let pair = 0; pair < codes.length; pair++) {
+    codes[pair] = codeOf(LIGHT_OF_CODE[pair >> 8]! * opacity + LIGHT_OF_CODE[pair & 255]! * (1 - opacity))
+  }
+  return codes
 }
 
 /** Mixes the words of two pixels at a place, of which the lower one is opaque. */

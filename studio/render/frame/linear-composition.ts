@@ -59,7 +59,7 @@ export class LinearComposition implements LayerComposition {
       this.mixSingle()
       const output = outputOf(gpu.ensureLightOutput(width, height, colorSpace))
       this.compositor.backdrop(this.openTarget(), output.ctx)
-      drawGpuCanvas(target, output.canvas, corner)
+      await drawGpuCanvas(target, output.canvas, gpu.made('effects').getDevice(), corner)
     } else if (this.compositor.pixels) {
       const texture = gpu.ensureTexturePool().acquire(width, height)
       try {
@@ -71,7 +71,7 @@ export class LinearComposition implements LayerComposition {
     } else {
       const output = outputOf(gpu.ensureCompositeOutput(width, height, colorSpace))
       this.show(output.ctx.getCurrentTexture())
-      drawGpuCanvas(target, output.canvas, corner)
+      await drawGpuCanvas(target, output.canvas, gpu.made('effects').getDevice(), corner)
     }
   }
 

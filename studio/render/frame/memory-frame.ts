@@ -1,3 +1,4 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import { type Canvas2D, liesInMemory } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import { formatHexColor, type RgbaUnit } from '@/base/color'
@@ -10,7 +11,7 @@ import { layerTraits } from '../layers/layer-traits'
 import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerStack } from '../records'
 import { drawPlainLayer, type FrameStep, isPlainLayer, type LayerStep } from './frame-steps'
-import { mixLight } from './light-mixing'
+import { DITHER_SIDE, mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
 import { isFullyOccludingItem, opaqueBoxOf } from './occlusion'
 import { touchedPart } from './touched-part'
@@ -50,10 +51,16 @@ export async function drawInMemory(
   } else if (lowest.type === 'transition') {
     await drawCrossfade(target, lowest.transition, lowest.trackOrder, inMemory)
   } else await drawPlainLayer(target, lowest, stack)
+  const mixed: LayerStep[] = []
   for (const step of above) {
-    if (await hidesWholePixels(step, stack)) await drawPlainLayer(target, step, stack)
-    else await drawAbove(target, step, inMemory)
+    if (!(await hidesWholePixels(step, stack))) {
+      mixed.push(step)
+      continue
+    }
+    await mixAbove(target, mixed.splice(0), inMemory)
+    await drawPlainLayer(target, step, stack)
   }
+  await mixAbove(target, mixed, inMemory)
   return true
 }
 
@@ -109,24 +116,30 @@ async function drawCrossfade(
     fillScaled({ context: target, width, height }, right, incoming, 1)
     const over = canvasPool.acquire({ width, height })
     fillScaled({ context: over.ctx, width, height }, left, outgoing, 1)
-    mixOnto(target, over.ctx, { x: 0, y: 0, width, height }, kept, canvasSettings.colorSpace)
+    const frame = { x: 0, y: 0, width, height }
+    await mixOnto(target, frame, canvasSettings.colorSpace, (below) => mixLayer(below, over.ctx, frame, kept))
     canvasPool.release(over.canvas)
   })
 }
 
-async function drawAbove(target: Canvas2D, step: LayerStep, stack: LayerStack): Promise<void> {
-  const { width, height } = stack.rctx.canvasSettings
-  const part = touchedPart([step], stack) ?? { x: 0, y: 0, width, height }
-  await withLayerAlone(step, stack, (layer, opacity) =>
-    mixOnto(target, layer, part, opacity, stack.rctx.canvasSettings.colorSpace),
-  )
+/** The pixels below are taken out once for all of the layers. */
+async function mixAbove(target: Canvas2D, steps: readonly LayerStep[], stack: LayerStack): Promise<void> {
+  if (steps.length === 0) return
+  const { width, height, colorSpace } = stack.rctx.canvasSettings
+  const frame = { x: 0, y: 0, width, height }
+  await mixOnto(target, touchedPart(steps, stack) ?? frame, colorSpace, async (below) => {
+    for (const step of steps) {
+      const part = touchedPart([step], stack) ?? below.part
+      await withLayerAlone(step, stack, (layer, opacity) => mixLayer(below, layer, part, opacity))
+    }
+  })
 }
 
 /** Draws a plain layer on a canvas of the frame's size; its opacity is left to whoever uses it. */
 export async function withLayerAlone<Result>(
   step: LayerStep,
   stack: LayerStack,
-  use: (layer: Canvas2D, opacity: number) => Result,
+  use: (layer: Canvas2D, opacity: number) => Result | Promise<Result>,
 ): Promise<Result> {
   const { rctx } = stack
   const { width, height } = rctx.canvasSettings
@@ -134,20 +147,41 @@ export async function withLayerAlone<Result>(
   const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
   try {
     await rctx.renderItem(ctx, item, { ...transform, opacity: 1 }, renderFrame, rctx)
-    return use(ctx, transform.opacity)
+    return await use(ctx, transform.opacity)
   } finally {
     rctx.canvasPool.release(canvas)
   }
 }
 
-function mixOnto(
+/** Opaque pixels of a canvas, and where they lie on it. */
+interface TakenPixels {
+  image: ImageData
+  part: Rect
+}
+
+async function mixOnto(
   target: Canvas2D,
+  part: Rect,
+  colorSpace: PredefinedColorSpace,
+  mix: (below: TakenPixels) => Promise<void>,
+): Promise<void> {
+  const image = target.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
+  await mix({ image, part })
+  target.putImageData(image, part.x, part.y)
+}
+
+/** Lays a part of a canvas over them. Large ones go in strips, between which the page gets its turn. */
+async function mixLayer(
+  { image, part: below }: TakenPixels,
   layer: Canvas2D,
   { x, y, width, height }: Rect,
   opacity: number,
-  colorSpace: PredefinedColorSpace,
-): void {
-  const below = target.getImageData(x, y, width, height, { colorSpace })
-  mixLight(below, layer.getImageData(x, y, width, height, { colorSpace }), opacity)
-  target.putImageData(below, x, y)
+): Promise<void> {
+  const { colorSpace } = image
+  for (let top = 0; top < height; top += DITHER_SIDE) {
+    await pauseAfterSlice()
+    const rows = Math.min(DITHER_SIDE, height - top)
+    const strip = layer.getImageData(x, y + top, width, rows, { colorSpace })
+    mixLight(image, strip, { x: x - below.x, y: y + top - below.y }, opacity)
+  }
 }

@@ -49,6 +49,8 @@ export interface RenderOptions {
   force3dRoute?: boolean
   /** Looks at them through this camera, asked for with each frame. */
   getViewCamera?(): CameraRecord | undefined
+  /** The frame that is drawn next shows the layers as they are now. */
+  beginFrame?(): void
   /** What is newer than the composition. */
   getLiveItemSnapshot?(itemId: string): TimelineItem | undefined
   getLiveKeyframes?(itemId: string): ItemKeyframes | undefined
@@ -280,6 +282,7 @@ export class RenderOrchestrator implements ExportRenderer {
 
   private async drawFrame(filmFrame: number, taker?: FilmTaker): Promise<'drawn' | 'taken'> {
     this.media.makeRoom()
+    this.options.beginFrame?.()
     const frame = filmFrame + (this.composition.firstFrame ?? 0)
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.

@@ -3,7 +3,7 @@ export interface RenderHandlers<Task, Result> {
   isDirect(task: Task): boolean
   drawDirect(task: Task): Promise<void>
   renderIsolated(task: Task): Promise<Result>
-  composite(task: Task, result: Result): void
+  composite(task: Task, result: Result): void | Promise<void>
   /** For a result that won't be composed any more. */
   discard(result: Result): void
   shouldStop?(): boolean
@@ -47,7 +47,7 @@ export async function renderInOrder<Task, Result>(
       }
       const result = await (inFlight.get(index) ?? start(index))
       inFlight.delete(index)
-      composite(task, result)
+      await composite(task, result)
     }
     return true
   } catch (error) {

@@ -1,5 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point } from '@/base/geometry'
+import { awaitDrawing } from '@/gpu/device'
 
 /** Lays a picture of the same size over all of a canvas, whatever its context is set to draw with. */
 export function compositeCanvas(
@@ -17,12 +18,14 @@ export function compositeCanvas(
 }
 
 /** Takes the picture out of a canvas that the GPU has just drawn, which spares a copy of it. */
-export function drawGpuCanvas(
+export async function drawGpuCanvas(
   target: Canvas2D,
   canvas: OffscreenCanvas,
+  device: GPUDevice,
   { x, y }: Point = { x: 0, y: 0 },
-): void {
+): Promise<void> {
   const picture = canvas.transferToImageBitmap()
+  await awaitDrawing(device)
   target.drawImage(picture, x, y)
   picture.close()
 }

@@ -1,3 +1,4 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import { isCornerPinActive } from '@/document/values/corner-pin'
@@ -32,6 +33,7 @@ export const renderItem: RenderItem = async (
   masksAbove,
   options,
 ) => {
+  await pauseAfterSlice()
   const request = buildItemDrawRequest(item, transform, frame, rctx, {
     sourceFrameOffset,
     renderSpan,

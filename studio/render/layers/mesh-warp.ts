@@ -1,5 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
+import { awaitDrawing, awaitUploadTurn } from '@/gpu/device'
 import { fittingTexture } from '@/gpu/frame-textures'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import type { RenderContext } from '../records'
@@ -47,7 +48,10 @@ export async function drawWarpMesh(
   const { canvasPool: pool, canvasSettings } = rctx
   const { width, height } = target.canvas
   const device = (await rctx.effectsPipeline())?.getDevice()
-  const warped = device && warpPassOf(device).render(picture, { width, height }, mesh, canvasSettings)
+  if (device) await awaitUploadTurn(device, picture)
+  const canvas = device && warpPassOf(device).render(picture, { width, height }, mesh, canvasSettings)
+  const warped = canvas?.transferToImageBitmap()
+  if (warped) await awaitDrawing(device!)
   const drawn = warped ? null : pool.acquire({ width, height })
   try {
     if (drawn) {
@@ -67,6 +71,7 @@ export async function drawWarpMesh(
     target.globalAlpha *= opacity
     target.drawImage(warped ?? drawn!.canvas, 0, 0)
     target.restore()
+    warped?.close()
   } finally {
     if (drawn) pool.release(drawn.canvas)
   }

@@ -6,9 +6,10 @@ import { firstOf } from '@/base/known-entries'
 import { patchItem } from '@/document/core/item-patch'
 import type { ItemTransform } from '@/document/records'
 import type { MotionBlurQuad, MotionBlurRenderer } from '@/gpu/compositing/motion-blur'
+import { awaitDrawing, awaitUploadTurn } from '@/gpu/device'
 import { planeMovedBeyondTolerance } from '@/scene3d/placement/layer-placement'
 import { layerQuad } from '../frame/layer-bounds'
-import type { LayerDrawRequest } from '../records'
+import type { LayerDrawRequest, RenderContext } from '../records'
 import { applyMatrix } from './layer-placement'
 import { type LayerRaster, renderLayerRaster } from './layer-raster'
 import { resolveRenderTransform } from './layer-values'
@@ -39,7 +40,7 @@ export async function drawWithMotionBlur(target: Canvas2D, request: LayerDrawReq
   const { canvasSettings: canvas, gpu } = request.rctx
   const renderer = canvas.colorBlending === 'linear' ? await gpu.ensureMotionBlur() : null
   return withBlurSamples(request, target.getTransform(), (samples) =>
-    drawMotionBlurSamples(target, samples, canvas.colorSpace, renderer),
+    drawMotionBlurSamples(target, samples, request.rctx, renderer),
   )
 }
 
@@ -47,7 +48,7 @@ export async function drawWithMotionBlur(target: Canvas2D, request: LayerDrawReq
 export async function withBlurSamples(
   request: LayerDrawRequest,
   matrix: Matrix2D,
-  use: (samples: BlurSamples) => void,
+  use: (samples: BlurSamples) => void | Promise<void>,
 ): Promise<boolean> {
   const moments = motionBlurPlan(request)
   if (!moments) return false
@@ -67,7 +68,7 @@ export async function withBlurSamples(
     const quads = moments.map(({ transform }, index) =>
       quadAt(matrix, request, transform, rasters[Math.min(index, rasters.length - 1)]!),
     )
-    use({ rasters, quads })
+    await use({ rasters, quads })
     return true
   } finally {
     for (const raster of rasters) request.rctx.canvasPool.release(raster.canvas)
@@ -117,13 +118,15 @@ function rasterFrame(request: LayerDrawRequest, time: number): number {
 }
 
 /** One raster serves all moments, or each has its own. */
-function drawMotionBlurSamples(
+async function drawMotionBlurSamples(
   target: Canvas2D,
   { rasters, quads }: BlurSamples,
-  colorSpace: PredefinedColorSpace,
+  { gpu, canvasSettings: { colorSpace } }: RenderContext,
   renderer: MotionBlurRenderer | null,
-): void {
+): Promise<void> {
   const { width, height } = target.canvas
+  const device = renderer && gpu.made('effects').getDevice()
+  if (device) await awaitUploadTurn(device, firstOf(rasters).canvas)
   const rasterAt = (index: number) => rasters[Math.min(index, rasters.length - 1)]!
   const blurred =
     rasters.length === 1
@@ -135,8 +138,10 @@ function drawMotionBlurSamples(
           (index) => ({ source: rasterAt(index).canvas, quad: quads[index]! }),
           colorSpace,
         )
+  const picture = blurred?.transferToImageBitmap()
+  if (picture) await awaitDrawing(device!)
   const pool = accumulators(colorSpace)
-  const sum = blurred ? null : pool.acquire({ width, height })
+  const sum = picture ? null : pool.acquire({ width, height })
   if (sum) {
     sum.ctx.globalCompositeOperation = 'lighter'
     sum.ctx.imageSmoothingQuality = 'high'
@@ -152,8 +157,9 @@ function drawMotionBlurSamples(
   }
   target.save()
   target.resetTransform()
-  target.drawImage(blurred ?? sum!.canvas, 0, 0)
+  target.drawImage(picture ?? sum!.canvas, 0, 0)
   target.restore()
+  picture?.close()
   if (sum) pool.release(sum.canvas)
 }
 

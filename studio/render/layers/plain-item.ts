@@ -1,5 +1,5 @@
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
-import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
+import { type Canvas2D, createRenderCanvasContext, drawInTurn } from '@/base/canvas-pool'
 import type { Matrix2D } from '@/base/geometry'
 import type { Mask } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
@@ -31,6 +31,7 @@ export async function drawPlainItem(
     surface.ctx.setTransform(target.getTransform())
     await drawContent(surface.ctx, request, 1)
     if (masks) await cutByOwnMasks(surface.ctx, masks, request)
+    await drawInTurn(surface.canvas)
     target.save()
     target.resetTransform()
     target.globalAlpha *= opacity

@@ -1,3 +1,4 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import { IDENTITY, multiply, placePoint } from '@/animation/values/box-matrix'
 import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
 import { boundsOfPoints, cornersOfRect, type Matrix2D, type Rect, type Size } from '@/base/geometry'
@@ -41,6 +42,7 @@ export async function drawStyledItem(
   const picture = await renderStyled(target, request, styles)
   try {
     drawPlaced(target, picture, opacity)
+    await pauseAfterSlice()
     if (key && cache?.meetsAgain(item.id, key)) cache.set(key, copyOf(picture, rctx))
   } finally {
     rctx.canvasPool.release(picture.canvas)
@@ -107,7 +109,7 @@ async function renderStyled(
     layer.ctx.resetTransform()
     const styled =
       (gpu && applyLayerStylesOnGpu(layer, styles, options, gpu, isDeep)) ??
-      applyLayerStyles(layer, styles, options)
+      (await applyLayerStyles(layer, styles, options))
     return { canvas: styled.canvas, x, y }
   } finally {
     surfaces.release(layer.canvas)

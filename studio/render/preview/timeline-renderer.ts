@@ -7,7 +7,7 @@ import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from '../frame/orchestrator'
 import { type DrawnTimeline, drawnTimeline } from './drawn-timeline'
-import { liveLayers } from './live-layers'
+import { openLiveLayers } from './live-layers'
 import { canReplacePlan } from './planned-fields'
 import type { LeftOutLayer } from './preview-capture-store'
 import { notePreviewReadiness } from './preview-readiness'
@@ -113,7 +113,7 @@ export class TimelineRenderer {
       canvas,
       context,
       {
-        ...liveLayers,
+        ...openLiveLayers(),
         mode: 'preview',
         useProxyMedia: this.options.useProxyMedia,
         markActivePreviewFramePending: () => {

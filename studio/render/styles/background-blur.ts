@@ -1,18 +1,19 @@
-import type { CanvasPool, PooledCanvas } from '@/base/canvas-pool'
+import { type CanvasPool, drawInTurn, type PooledCanvas } from '@/base/canvas-pool'
 
 /** The background as it looks through frosted glass in the shape of `coverage`, all of the same size. */
-export function blurBackground(
+export async function blurBackground(
   background: OffscreenCanvas,
   coverage: OffscreenCanvas,
   size: number,
   pool: CanvasPool,
-): PooledCanvas {
+): Promise<PooledCanvas> {
   const { width, height } = background
   const margin = Math.ceil(size * 1.5) + 2
   const padded = pool.acquire({ width: width + 2 * margin, height: height + 2 * margin })
   const blurred = pool.acquire({ width, height })
   try {
     drawWithEdges(padded.ctx, background, margin)
+    await drawInTurn(padded.canvas)
     blurred.ctx.filter = `blur(${size / 2}px)`
     blurred.ctx.drawImage(padded.canvas, -margin, -margin)
     blurred.ctx.filter = 'none'

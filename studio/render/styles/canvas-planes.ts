@@ -16,13 +16,20 @@ export interface PlaneOptions {
 }
 
 /** On canvases in the colours of the styles, for pages without a GPU: what follows an outline is worked out of pixels. */
-export function canvasPlanes(
+export async function canvasPlanes(
   layer: OffscreenCanvas,
   styles: LayerStyles,
   options: PlaneOptions,
   keep: (canvas: PooledCanvas) => PooledCanvas,
-): StylePlanes<OffscreenCanvas> {
+): Promise<StylePlanes<OffscreenCanvas>> {
   const { pool, pixelScale, lightMatrix } = options
+  const { dropShadow, outerGlow, innerGlow, innerShadow } = styles
+  const silhouettes = new Map<object, OffscreenCanvas>()
+  for (const style of [dropShadow, outerGlow, innerGlow, innerShadow]) {
+    if (!style) continue
+    const isInner = style === innerGlow || style === innerShadow
+    silhouettes.set(style, keep(await shadowGlowMask(layer, isInner, style, options)).canvas)
+  }
   let known: { alpha: PixelField; distances: Float32Array } | null | undefined
   const outline = () => {
     if (known === undefined) {
@@ -39,7 +46,7 @@ export function canvasPlanes(
   let relief: BevelPlanes | null = null
 
   return {
-    silhouette: (style, isInner) => keep(shadowGlowMask(layer, isInner, style, options)).canvas,
+    silhouette: (style) => silhouettes.get(style)!,
     stroke({ size, position, color }, side) {
       const width = size * pixelScale * (position === 'center' ? 0.5 : 1)
       return planeOf(

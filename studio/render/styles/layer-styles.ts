@@ -1,4 +1,4 @@
-import type { PooledCanvas } from '@/base/canvas-pool'
+import { drawInTurn, type PooledCanvas } from '@/base/canvas-pool'
 import type { LayerStyles } from '@/document/records'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
 import { canvasPlanes, type PlaneOptions } from './canvas-planes'
@@ -16,11 +16,11 @@ export interface StyleOptions extends OverlayPlace, PlaneOptions {
  * The layer with its styles, on a canvas of the pool as large as the layer's, which needs room for them all around. What
  * is drawn on the layer's canvas changes.
  */
-export function applyLayerStyles(
+export async function applyLayerStyles(
   layer: PooledCanvas,
   styles: LayerStyles,
   options: StyleOptions,
-): PooledCanvas {
+): Promise<PooledCanvas> {
   const { pool } = options
   const { dropShadow, fillOpacity = 1 } = styles
   const size = { width: layer.canvas.width, height: layer.canvas.height }
@@ -31,7 +31,7 @@ export function applyLayerStyles(
   }
   const output = pool.acquire(size)
   try {
-    const planes = canvasPlanes(layer.canvas, styles, options, keep)
+    const planes = await canvasPlanes(layer.canvas, styles, options, keep)
     const { around, within } = planStyles(styles, planes, options)
     const showsThrough = fillOpacity < 1 && dropShadow?.knocksOut === false
     const showing = showsThrough ? keep(pool.acquire(size)) : null
@@ -40,7 +40,10 @@ export function applyLayerStyles(
       showing.ctx.globalCompositeOperation = 'destination-in'
       showing.ctx.drawImage(layer.canvas, 0, 0)
     }
-    for (const paint of around) drawOver(output, paint)
+    for (const paint of around) {
+      drawOver(output, paint)
+      await drawInTurn(output.canvas)
+    }
 
     // The layer fills the hole that it leaves, so that its soft edges meet what lies around them without a seam.
     output.ctx.globalCompositeOperation = 'destination-out'
@@ -49,6 +52,7 @@ export function applyLayerStyles(
     output.ctx.globalCompositeOperation = 'lighter'
     output.ctx.drawImage(layer.canvas, 0, 0)
     output.ctx.globalCompositeOperation = 'source-over'
+    await drawInTurn(output.canvas)
     return output
   } catch (error) {
     pool.release(output.canvas)

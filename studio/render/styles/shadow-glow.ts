@@ -1,16 +1,16 @@
-import type { PooledCanvas } from '@/base/canvas-pool'
+import { drawInTurn, type PooledCanvas } from '@/base/canvas-pool'
 import type { GlowStyle, ShadowStyle } from '@/document/records'
 import { fillWithin } from './alpha-field'
 import type { PlaneOptions } from './canvas-planes'
 import { chokeOf, shadowOffset } from './style-values'
 
-/** A soft silhouette of the layer, or of all around it for the styles within it. */
-export function shadowGlowMask(
+/** A soft silhouette of the layer, or of all around it for the styles within it; the page gets its turn in between. */
+export async function shadowGlowMask(
   layer: OffscreenCanvas,
   isInner: boolean,
   style: GlowStyle & Partial<Pick<ShadowStyle, 'distance' | 'angle'>>,
   { pool, pixelScale, lightMatrix }: PlaneOptions,
-): PooledCanvas {
+): Promise<PooledCanvas> {
   const offset = shadowOffset(style, lightMatrix)
   const shape = pool.acquire({ width: layer.width, height: layer.height })
   const soft = pool.acquire({ width: layer.width, height: layer.height })
@@ -20,12 +20,15 @@ export function shadowGlowMask(
       shape.ctx.globalCompositeOperation = 'destination-out'
     }
     shape.ctx.drawImage(layer, offset.x, offset.y)
+    await drawInTurn(shape.canvas)
     const blur = (style.size * pixelScale) / 2
     if (blur > 0) soft.ctx.filter = `blur(${blur}px)`
     soft.ctx.drawImage(shape.canvas, 0, 0)
     soft.ctx.filter = 'none'
+    await drawInTurn(soft.canvas)
     choke(soft, chokeOf(style))
     fillWithin(soft, style.color)
+    await drawInTurn(soft.canvas)
     return soft
   } catch (error) {
     pool.release(soft.canvas)
