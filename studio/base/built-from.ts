@@ -7,3 +7,18 @@ export function builtFrom<Value>(readInputs: () => readonly unknown[], build: ()
     return known.value
   }
 }
+
+/** The same for each of several lists, as long as somebody holds them. */
+export function builtForEach<List extends object, Value>(
+  readInputs: () => readonly unknown[],
+  build: (list: List) => Value,
+): (list: List) => Value {
+  const builders = new WeakMap<List, () => Value>()
+  return (list) => {
+    const known = builders.get(list)
+    if (known) return known()
+    const builder = builtFrom(readInputs, () => build(list))
+    builders.set(list, builder)
+    return builder()
+  }
+}

@@ -1,6 +1,8 @@
 /** Views of what a large edit has changed. They draw together, as some rest on what others show. */
 const waiting = new Set<() => void>()
 let isEditing = false
+/** From the end of such an edit until its views draw. */
+let isAwaited = false
 
 /** Views show what a large edit changed in a task of their own, so that the two don't hold the page in one go. */
 export function drawLater<Result>(edit: () => Result): Result {
@@ -10,21 +12,20 @@ export function drawLater<Result>(edit: () => Result): Result {
     return edit()
   } finally {
     isEditing = false
-    if (waiting.size > 0) setTimeout(drawWaiting)
+    if (waiting.size > 0 && !isAwaited) {
+      isAwaited = true
+      setTimeout(drawWaiting)
+    }
   }
 }
 
 export function tellView(draw: () => void): void {
-  if (isEditing) {
-    waiting.add(draw)
-    return
-  }
-  drawWaiting()
-  draw()
+  if (isEditing || isAwaited) waiting.add(draw)
+  else draw()
 }
 
 function drawWaiting(): void {
-  if (waiting.size === 0) return
+  isAwaited = false
   const views = [...waiting]
   waiting.clear()
   for (const draw of views) draw()

@@ -279,5 +279,15 @@ function readOnly(read: PropertyAccess['read']): PropertyAccess {
 }
 
 function writer(path: FieldPath): PropertyAccess['write'] {
-  return (item, value) => writeField(item, path, value)
+  const [field, ...rest] = path as [keyof TimelineItem, ...string[]]
+  let last: { setting: object; value: DiscreteValue; next: object } | undefined
+  return (item, value) => {
+    const setting = item[field]
+    if (rest.length === 0 || !setting || typeof setting !== 'object') return writeField(item, path, value)
+    // Layers that share a setting, as those that were changed together do, go on sharing it.
+    if (last?.setting !== setting || last.value !== value) {
+      last = { setting, value, next: writeField<object>(setting, rest, value) }
+    }
+    return last.next === setting ? item : patchItem(item, { [field]: last.next })
+  }
 }

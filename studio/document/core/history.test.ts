@@ -10,6 +10,7 @@ import {
   nextHistoryEntry,
   registerEditFollowUp,
   runHistoryCommand,
+  runInTurn,
   runLongCommand,
   stepEditorHistory,
 } from './history'
@@ -164,6 +165,17 @@ describe('a long command', () => {
       [100, 150],
     ])
     expect(stepNames()).toEqual(['MOVE_ITEM'])
+  })
+
+  it('that must come about follows what somebody else did', async () => {
+    const running = runInTurn('MOVE_ITEMS', moveInTurn)
+    move('a', 20)
+    await expect(running).resolves.toBe('done')
+    expect(spansOnTrack('V1')).toEqual([
+      [200, 250],
+      [300, 350],
+    ])
+    expect(stepNames()).toEqual(['MOVE_ITEM', 'MOVE_ITEMS'])
   })
 })
 

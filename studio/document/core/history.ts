@@ -19,6 +19,7 @@ import { CompositionNavigationStore } from './navigation-store'
 import { PlanStore } from './plan-store'
 import { PlaybackStore } from './playback-store'
 import { CurrentProjectStore } from './project-store'
+import { differingRecords } from './record-index'
 import { captureEditorSnapshot, isSameDocument, keepEqualRecords, restoreEditorSnapshot } from './snapshots'
 import { useTimelineStore } from './timeline-store'
 
@@ -92,6 +93,20 @@ export async function runLongCommand<T>(
     return null
   }
   return runInSlices(unseen())
+}
+
+/** The same for an edit that must come about: in one go, when somebody else changed the project meanwhile. */
+export async function runInTurn<T>(
+  name: StepName,
+  work: () => Generator<void, T>,
+  details: Record<string, unknown> = {},
+): Promise<T> {
+  const whole = function* () {
+    return { result: yield* work() }
+  }
+  const done =
+    (await runLongCommand(name, whole, details)) ?? runHistoryCommand(name, () => runAtOnce(whole()), details)
+  return done.result
 }
 
 /** Work that follows from every edit, so that no command has to think of it; it may write on locked tracks. */
@@ -211,15 +226,25 @@ function runStep<T>(type: StepName, payload: Record<string, unknown>, run: () =>
   if (isRunning) return runOrPutBack(before, run)
   const finish = startStep(type, payload, before)
   const hidden = new HiddenChanges()
-  const result = hidden.within(() =>
+  const { result, isLarge } = hidden.within(() =>
     asStep(type, () => {
-      const answer = run()
+      const result = run()
       runAtOnce(finish())
-      return answer
+      return { result, isLarge: changesMany(before) }
     }),
   )
-  hidden.show()
+  if (isLarge) drawLater(() => hidden.show())
+  else hidden.show()
   return result
+}
+
+/** As many clips as nobody changes one by one. */
+const MANY_RECORDS = 500
+
+function changesMany({ items, keyframes }: EditorSnapshot): boolean {
+  const now = captureEditorSnapshot()
+  const changed = [differingRecords(items, now.items), differingRecords<object>(keyframes, now.keyframes)]
+  return changed.some(({ gone, arrived }) => Math.max(gone.length, arrived.length) >= MANY_RECORDS)
 }
 
 function asStep<T>(type: StepName, run: () => T): T {
@@ -242,12 +267,12 @@ function startStep(type: StepName, payload: Record<string, unknown>, before: Edi
   const key = contextKey()
   return function* finish(): Generator<void, void> {
     keepEqualRecords(before)
+    const edited = captureEditorSnapshot()
     // The program that made an edit outside has done what follows from it.
-    const isFollowed = type !== 'OUTSIDE_EDIT' && !isSameDocument(before, captureEditorSnapshot())
-    if (isFollowed) {
+    if (type !== 'OUTSIDE_EDIT' && !isSameDocument(before, edited)) {
       yield* editFollowUpsInSteps(before)
       // They may take back all that the edit did.
-      keepEqualRecords(before)
+      if (!isSameDocument(edited, captureEditorSnapshot())) keepEqualRecords(before)
     }
     const after = captureEditorSnapshot()
     if (isSameDocument(before, after)) return

@@ -1,3 +1,4 @@
+import { builtFrom } from '@/base/built-from'
 import { getLoadedProjectId } from '../load/loaded-project'
 import type { LiveTimeline, Track } from '../records'
 import { CompositionsStore } from './compositions-store'
@@ -60,12 +61,19 @@ export function liveTimeline(): LiveTimeline {
   return { items, tracks, transitions, keyframes: KeyframesStore.getState().keyframes }
 }
 
+const lockedTrackIds = builtFrom(
+  () => [ItemsStore.getState().tracks],
+  () => {
+    const { tracks } = ItemsStore.getState()
+    const locked = new Set(tracks.flatMap(({ id, locked }) => (locked ? id : [])))
+    const isLocked = ({ id, parentTrackId = '' }: Track) => locked.has(id) || locked.has(parentTrackId)
+    return new Set(tracks.filter(isLocked).map(({ id }) => id))
+  },
+)
+
 /** The track is locked, or the group that it is in. */
 export function isTrackLocked(trackId: string): boolean {
-  const { tracks } = ItemsStore.getState()
-  const track = tracks.find((entry) => entry.id === trackId)
-  if (!track) return false
-  return track.locked || tracks.some((group) => group.id === track.parentTrackId && group.locked)
+  return lockedTrackIds().has(trackId)
 }
 
 /** One of these clips, or a linked companion that the edit takes along, lies on a locked track. */

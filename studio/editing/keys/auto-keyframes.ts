@@ -233,7 +233,8 @@ function holdsFrame(item: TimelineItem, frame: number): boolean {
 }
 
 export function isAutoKeyed(itemId: string, property: string): boolean {
-  return AutoKeyingStore.getState().armed.has(armedKey(itemId, property))
+  const { armed } = AutoKeyingStore.getState()
+  return armed.size > 0 && armed.has(armedKey(itemId, property))
 }
 
 function armedKey(itemId: string, property: string): string {

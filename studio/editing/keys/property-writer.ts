@@ -20,7 +20,7 @@ import {
 } from './keyframe-commands'
 import { findKeyframeLane } from './lanes'
 
-interface PropertyWrite {
+export interface PropertyWrite {
   item: TimelineItem
   property: string
   value: PropertyValue
@@ -129,10 +129,13 @@ function writeOwnValues(writes: readonly PropertyWrite[]): void {
 }
 
 function changedFields(item: TimelineItem, next: TimelineItem): ItemPatch {
-  const fields = (Object.keys({ ...item, ...next }) as (keyof TimelineItem)[]).filter(
-    (field) => next[field] !== item[field],
-  )
-  return Object.fromEntries(fields.map((field) => [field, next[field]]))
+  const patch: Record<string, unknown> = {}
+  for (const field in next) {
+    const value = next[field as keyof TimelineItem]
+    if (value !== item[field as keyof TimelineItem]) patch[field] = value
+  }
+  for (const field in item) if (!(field in next)) patch[field] = undefined
+  return patch
 }
 
 /** With the playhead beside the clip, its nearest frame is the one that shows. */

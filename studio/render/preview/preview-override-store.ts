@@ -45,12 +45,14 @@ export const PreviewOverrideStore = createStore<PreviewOverrideState>((set, get)
     field: Field,
     byItem: Readonly<Record<string, PreviewRecord[Field]>>,
   ) => {
-    const { preview } = get()
-    const added = Object.entries(byItem).map(([itemId, values]) => {
+    const itemIds = Object.keys(byItem)
+    if (itemIds.length === 0) return
+    const preview: Record<string, PreviewRecord> = { ...get().preview }
+    for (const itemId of itemIds) {
       const shown = preview[itemId]
-      return [itemId, { ...shown, [field]: { ...shown?.[field], ...values } }] as const
-    })
-    if (added.length > 0) set({ preview: { ...preview, ...Object.fromEntries(added) } })
+      preview[itemId] = { ...shown, [field]: { ...shown?.[field], ...byItem[itemId] } }
+    }
+    set({ preview })
   }
   return {
     preview: NOTHING,
@@ -64,6 +66,7 @@ export const PreviewOverrideStore = createStore<PreviewOverrideState>((set, get)
       else get().clearPreviewForItems([itemId])
     },
     clearPreviewForItems(itemIds) {
+      if (get().preview === NOTHING) return
       const cleared = new Set(itemIds)
       const left = Object.entries(get().preview).filter(([itemId]) => !cleared.has(itemId))
       if (left.length < Object.keys(get().preview).length) {

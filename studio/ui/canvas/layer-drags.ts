@@ -1,6 +1,7 @@
 import { parentIdsOf } from '@/animation/drivers/dependencies'
 import type { Point, Rect } from '@/base/geometry'
 import { lookUp } from '@/base/known-entries'
+import { runInTurn } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { type LayerBounds, layerCanvasBounds, type SnapLine } from '@/editing/interaction/layer-snapping'
@@ -82,25 +83,48 @@ export function nudgeLayers(items: readonly TimelineItem[], way: Point, frame: n
 }
 
 /** With equal gaps between them, as one undo step; keyed places are keyed at the frame. */
-export function distributeLayers(items: readonly TimelineItem[], axis: 'x' | 'y', frame: number): void {
-  const drag = new LayerDrag(withoutCarried(items), frame, 'translate')
-  const boxes = Array.from(drag.starts, ([id, place]) => {
-    const { left, right, top, bottom, centerX: x, centerY: y } = layerCanvasBounds(place, CENTRED)
-    return { id, x, y, width: right - left, height: bottom - top }
-  })
-  const centres = distributeEvenly(boxes, axis)
-  drag.show(
-    new Map(
-      boxes.flatMap((box) => {
-        const centre = centres.get(box.id)
-        const place = lookUp(drag.starts, box.id)
-        return centre === undefined
-          ? []
-          : [[box.id, { ...place, [axis]: place[axis] + centre - box[axis] }] as const]
-      }),
-    ),
+export function distributeLayers(
+  items: readonly TimelineItem[],
+  axis: 'x' | 'y',
+  frame: number,
+): Promise<void> {
+  const details = { count: items.length, operation: 'move' }
+  return runInTurn('UPDATE_TRANSFORMS', () => distributeInParts(withoutCarried(items), axis, frame), details)
+}
+
+/** Where a text stands only its layout tells, which takes a moment for thousands. */
+const LAYERS_AT_ONCE = 100
+
+function* distributeInParts(
+  items: readonly TimelineItem[],
+  axis: 'x' | 'y',
+  frame: number,
+): Generator<void, void> {
+  const drags: LayerDrag[] = []
+  for (let at = 0; at < items.length; at += LAYERS_AT_ONCE) {
+    drags.push(new LayerDrag(items.slice(at, at + LAYERS_AT_ONCE), frame, 'translate'))
+    yield
+  }
+  const boxes = drags.flatMap(({ starts }) =>
+    Array.from(starts, ([id, place]) => {
+      const { left, right, top, bottom, centerX: x, centerY: y } = layerCanvasBounds(place, CENTRED)
+      return { id, x, y, width: right - left, height: bottom - top }
+    }),
   )
-  drag.commit()
+  const centres = distributeEvenly(boxes, axis)
+  const ways = new Map(boxes.map((box) => [box.id, (centres.get(box.id) ?? box[axis]) - box[axis]]))
+  for (const drag of drags) {
+    drag.show(
+      new Map(
+        Array.from(drag.starts).flatMap(([id, place]) => {
+          const way = ways.get(id)
+          return way ? [[id, { ...place, [axis]: place[axis] + way }] as const] : []
+        }),
+      ),
+    )
+    drag.commit()
+    yield
+  }
 }
 
 /** Shift turns the layer's habit round to keep its shape, alt keeps its middle in place. */

@@ -374,6 +374,28 @@ describe('menus and lists', () => {
     expect(choose).toHaveBeenCalledExactlyOnceWith('teko')
   })
 
+  test('a click beside an open list closes it and presses nothing', async () => {
+    const remove = vi.fn()
+    const options = [['teko', 'Teko']] as const
+    document.body.firstElementChild!.id = 'root'
+    root.render(
+      <>
+        <CompactChoice aria-label="Font" value="teko" options={options} onChange={() => {}} />
+        <button type="button" style={{ position: 'fixed', right: 0, bottom: 0 }} onClick={remove}>
+          Delete
+        </button>
+      </>,
+    )
+    await page.getByRole('combobox', { name: 'Font' }).click()
+    await expect.element(page.getByRole('listbox')).toBeVisible()
+    const beside = document.querySelector('button:not([role])')!
+    await userEvent.click(beside, { force: true })
+    await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
+    expect(remove).not.toHaveBeenCalled()
+    await userEvent.click(beside)
+    expect(remove).toHaveBeenCalledOnce()
+  })
+
   test('a choice between thousands makes the rows that are seen', async () => {
     const choose = vi.fn()
     const options = Array.from({ length: 5000 }, (_, at) => [`clip-${at}`, `Clip ${at}`] as const)

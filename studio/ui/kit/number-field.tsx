@@ -12,6 +12,7 @@ import './number-field.css'
 import { startPointerDrag } from '@/base/pointer-drag'
 import { formatNumber, parseNumber, roundForStep, withUnit } from './number-text'
 import { useTranslate } from './use-translate'
+import { useTriedValue } from './use-tried-value'
 
 export interface NumberFieldProps {
   /** The accessible name. */
@@ -56,7 +57,7 @@ export function NumberField({
   const isEscaping = useRef(false)
   /** The value from before the live changes under way: many owners give these back as `value`. */
   const before = useRef<number | 'mixed' | null>(null)
-  const [live, setLive] = useState<number | null>(null)
+  const { tried: live, setTried: setLive, settle } = useTriedValue<number>()
   /** What stands in the field while it has the focus; changes from outside don't disturb it. */
   const [draft, setDraft] = useState<{ text: string; isTyped: boolean } | null>(null)
   const isEditing = draft !== null
@@ -76,9 +77,14 @@ export function NumberField({
   const finish = (next: number | null) => {
     const start = before.current
     before.current = null
+    if (next !== null && next !== (start ?? value)) {
+      setLive(next)
+      onCommit(next)
+      settle()
+      return
+    }
     setLive(null)
-    if (next !== null && next !== (start ?? value)) onCommit(next)
-    else if (start !== null) onCancel?.()
+    if (start !== null) onCancel?.()
   }
 
   const press = (event: ReactPointerEvent<HTMLElement>) => {
@@ -135,7 +141,8 @@ export function NumberField({
   }
 
   const leave = () => {
-    const typed = draft?.isTyped ? parseNumber(draft.text, unit) : live
+    const stepped = before.current === null ? null : live
+    const typed = draft?.isTyped ? parseNumber(draft.text, unit) : stepped
     finish(isEscaping.current || typed === null ? null : keepInRange(typed))
     isEscaping.current = false
     setDraft(null)

@@ -1,5 +1,5 @@
 import * as Primitive from 'radix-ui/select'
-import { type ComponentProps, type ReactNode, useContext, useState } from 'react'
+import { type ComponentProps, type ReactNode, useContext, useDeferredValue, useState } from 'react'
 import { classNames } from './class-names'
 import './field.css'
 import './floating.css'
@@ -124,16 +124,22 @@ export function Choice<Value extends string>(props: ChoiceProps<Value>) {
       <SelectTrigger {...trigger} onFocus={reach}>
         {name}
       </SelectTrigger>
-      <SelectContent>
-        {isReached &&
-          options.map(([option, name]) => (
-            <SelectItem key={option} value={option}>
-              {name}
-            </SelectItem>
-          ))}
-      </SelectContent>
+      <SelectContent>{isReached && <Options value={value} options={options} />}</SelectContent>
     </Select>
   )
+}
+
+/** As many as are seen when the list opens; the others come a moment later. */
+const FIRST_ITEMS = 30
+
+function Options({ value, options }: Pick<ChoiceProps<string>, 'value' | 'options'>) {
+  const chosenAt = options.findIndex(([option]) => option === value)
+  const shown = useDeferredValue(options, options.slice(0, Math.max(FIRST_ITEMS, chosenAt + 1)))
+  return shown.map(([option, name]) => (
+    <SelectItem key={option} value={option}>
+      {name}
+    </SelectItem>
+  ))
 }
 
 /** The one of the editor. */

@@ -1,5 +1,6 @@
 import { propertyDefinition, STYLE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
 import type { RequestedLayerStyles } from '@quobrix/agent-core/operations/layer-styles'
+import { patchRecord } from '@/document/core/patch-record'
 import type { LayerStyles } from '@/document/records'
 import { readLayerStyles } from '@/document/records/styles'
 import { fieldPathOf } from '@/document/values/field-paths'
@@ -36,28 +37,31 @@ const STARTS: { [Name in StyleName]: object } = {
   },
 }
 
-const STARTING_NUMBERS = STYLE_PROPERTY_KEYS.flatMap((key) => {
+const STARTING_NUMBERS: Record<string, Record<string, number>> = {}
+for (const key of STYLE_PROPERTY_KEYS) {
   const [, style, field] = fieldPathOf(key) ?? []
   const value = propertyDefinition(key)?.defaultValue
-  return field && value !== undefined ? [{ style, field, value }] : []
-})
+  if (style && field && value !== undefined) {
+    STARTING_NUMBERS[style] = { ...STARTING_NUMBERS[style], [field]: value }
+  }
+}
 
 /** The layer's styles with the request laid over them; undefined when none is left. */
 export function mergeLayerStyles(
   current: LayerStyles | undefined,
   { fillOpacity, knockout, ...styles }: RequestedLayerStyles,
 ): LayerStyles | undefined {
-  const merged: Record<string, unknown> = { ...current }
+  const requested: Record<string, unknown> = {
+    fillOpacity,
+    knockout: knockout === 'none' ? undefined : knockout,
+  }
   for (const [key, request] of Object.entries(styles)) {
     const name = key as StyleName
-    if (request === null) delete merged[name]
-    else if (request)
-      merged[name] = { ...STARTS[name], ...startingNumbers(name), ...current?.[name], ...request }
+    if (request)
+      requested[name] = { ...STARTS[name], ...STARTING_NUMBERS[name], ...current?.[name], ...request }
   }
-  if (fillOpacity !== undefined) merged.fillOpacity = fillOpacity
-  if (knockout) merged.knockout = knockout === 'none' ? undefined : knockout
-  const stored = readLayerStyles(merged)
-  const refused = Object.keys(styles).find((name) => merged[name] && !stored?.[name as StyleName])
+  const stored = readLayerStyles(requested)
+  const refused = Object.keys(styles).find((name) => requested[name] && !stored?.[name as StyleName])
   if (refused) {
     refuseField({
       code: 'invalid',
@@ -65,11 +69,12 @@ export function mergeLayerStyles(
       message: `These settings make no ${refused}: describe_properties has their ranges.`,
     })
   }
-  return stored
-}
-
-function startingNumbers(name: StyleName): Record<string, number> {
-  return Object.fromEntries(
-    STARTING_NUMBERS.flatMap(({ style, field, value }) => (style === name ? [[field, value]] : [])),
+  const isRequested = ([, request]: [string, unknown]) => request !== undefined
+  const changes = Object.entries({ ...styles, fillOpacity, knockout }).filter(isRequested)
+  // Those that nobody asks for stay the same records: thousands of layers may change at once.
+  const next = patchRecord<LayerStyles>(
+    current ?? {},
+    Object.fromEntries(changes.map(([name]) => [name, stored?.[name as StyleName]])),
   )
+  return Object.keys(next).length > 0 ? next : undefined
 }

@@ -1,11 +1,11 @@
 import type { TextKey } from '@/base/translate'
-import { pressedOfLinked } from '@/document/core/linked-clips'
 import { resetToAgentVersion } from '@/document/core/ownership-commands'
 import type { ItemOwnership, TimelineItem } from '@/document/records'
 import { IconButton } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { SwitchRow } from './choice-rows'
+import { idsOf } from './clip-ids'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { PropertyRow, PropertySection, ResetIcon } from './property-rows'
@@ -24,16 +24,23 @@ const FIELD_NAMES: Readonly<Record<string, TextKey>> = {
   textMotion: 'textMotion.sectionTitle',
 }
 
+interface AgentSectionProps {
+  items: readonly TimelineItem[]
+  /** The only one, beside what is linked to it. */
+  layer: TimelineItem | undefined
+}
+
 /** What the agent may do with the clips, and the way back to what it made of one. */
-export function AgentSection({ items }: { items: readonly TimelineItem[] }) {
+export function AgentSection({ items, layer }: AgentSectionProps) {
   const translate = useTranslate()
-  const [item, ...others] = pressedOfLinked(items)
-  const changed = item && others.length === 0 ? Object.keys(item.ownership?.manual ?? {}) : []
+  const changed = Object.keys(layer?.ownership?.manual ?? {})
   const isProtected = mixedPropertyValue(items, ({ ownership }) => ownership?.protected, false)
   const nameOf = (field: string) =>
     FIELD_NAMES[field] ? translate(FIELD_NAMES[field]) : keyframePropertyLabel(field)
   const reset = (fields: readonly string[], label: string) =>
-    item && <IconButton label={label} icon={ResetIcon} onClick={() => resetToAgentVersion(item.id, fields)} />
+    layer && (
+      <IconButton label={label} icon={ResetIcon} onClick={() => resetToAgentVersion(layer.id, fields)} />
+    )
   return (
     <PropertySection
       title={translate('editor.agentSection.title')}
@@ -45,10 +52,7 @@ export function AgentSection({ items }: { items: readonly TimelineItem[] }) {
         tooltip={translate('editor.layerTree.protected')}
         checked={isProtected}
         onChange={(on) =>
-          commitPatch(
-            items.map(({ id }) => id),
-            ({ ownership }) => ({ ownership: withProtection(ownership, on) }),
-          )
+          commitPatch(idsOf(items), ({ ownership }) => ({ ownership: withProtection(ownership, on) }))
         }
       />
       {changed.map((field) => (

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
 import { animatableKeysForType, animatablePropertiesOf } from '@/animation/properties/animatable-properties'
 import {
   createNullObjectItem,
@@ -57,7 +58,8 @@ async function openAllSections(): Promise<void> {
   const closed = () => [
     ...document.querySelectorAll<HTMLElement>('.quobrix-property-section-toggle[aria-expanded="false"]'),
   ]
-  await expect.poll(() => document.querySelector('.quobrix-property-section')).not.toBeNull()
+  // The last one: the lower ones come a moment after the others.
+  await expect.element(page.getByRole('button', { name: 'Agent', exact: true })).toBeVisible()
   await expect
     .poll(() => {
       for (const toggle of closed()) toggle.click()

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { parentOf } from '@/base/known-elements'
+import { lookUp } from '@/base/known-entries'
 import { startPointerDrag } from '@/base/pointer-drag'
 import type { TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -35,6 +36,8 @@ export function ArrangeDialog({ items, onClose }: { items: readonly TimelineItem
       : { preset }
   const places = planBentoLayout(tiles, canvas, options)
   const fromBelow = inArrangement(items, 'hero')
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  const tileOf = new Map(tiles.map(([first], at) => [first, at]))
   const swap = (a: number, b: number) => setTiles((before) => before.with(a, before[b]!).with(b, before[a]!))
   const apply = () => {
     applyBentoLayout(tiles.flat(), canvas.width, canvas.height, options, tiles)
@@ -108,8 +111,8 @@ export function ArrangeDialog({ items, onClose }: { items: readonly TimelineItem
             // The others of a row that transitions join show in the same box.
             if (!place) return []
             const { x, y, width, height } = place
-            const at = tiles.findIndex(([first]) => first === id)
-            const item = items.find((entry) => entry.id === id)
+            const at = lookUp(tileOf, id)
+            const item = itemById.get(id)
             const isDragged = drag?.from === at
             return (
               <button

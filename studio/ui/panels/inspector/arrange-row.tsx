@@ -1,6 +1,5 @@
 import { Grip } from 'lucide'
 import { useState } from 'react'
-import { drawLater } from '@/base/late-views'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { applyBentoLayout } from '@/editing/structure/layouts'
@@ -49,5 +48,5 @@ export function ArrangeRow({ items }: { items: readonly TimelineItem[] }) {
 
 function arrange(pictures: readonly TimelineItem[], preset: Arrangement): void {
   const { width, height } = openTimelineCanvas()
-  drawLater(() => applyBentoLayout(inArrangement(pictures, preset), width, height, { preset }))
+  applyBentoLayout(inArrangement(pictures, preset), width, height, { preset })
 }

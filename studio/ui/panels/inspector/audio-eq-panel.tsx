@@ -17,6 +17,7 @@ import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './audio-eq-panel.css'
 import { ChoiceRow, SwitchRow } from './choice-rows'
+import { idsOf } from './clip-ids'
 import { mixedPropertyValue } from './mixed-value'
 import { PlainNumberRow } from './plain-number-row'
 import { commitPatch } from './property-edits'
@@ -60,7 +61,7 @@ interface EqRowsProps {
 function EqRows({ items, band, setBand }: EqRowsProps) {
   const translate = useTranslate()
   const text = (name: TextIn<'editor.audioEq'>) => translate(`editor.audioEq.${name}`)
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const settings = useMemo(() => new Map(items.map((item) => [item, settingsOf(item)])), [items])
   const shared = <Field extends EqField>(field: Field) =>
     mixedPropertyValue(items, (item) => settings.get(item)?.[field], lookUp(settings, firstOf(items))[field])
@@ -162,7 +163,9 @@ function settingsOf(item: TimelineItem): AudioEqSettings {
 /** An end band is written whole: one of its fields alone would hide the cut of an older clip. */
 function eqPatch(item: TimelineItem, field: EqField, value: unknown): ItemPatch {
   const end = /^band[16]/.exec(field)?.[0]
+  if (!end) return { [`audioEq${capitalized(field)}`]: value }
   const settings: Record<string, unknown> = { ...settingsOf(item), [field]: value }
-  const fields = end ? TRAITS.map((trait) => end + trait) : [field]
-  return Object.fromEntries(fields.map((name) => [`audioEq${capitalized(name)}`, settings[name]]))
+  return Object.fromEntries(
+    TRAITS.map((trait) => [`audioEq${capitalized(end + trait)}`, settings[end + trait]]),
+  )
 }

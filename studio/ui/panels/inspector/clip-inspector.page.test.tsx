@@ -9,7 +9,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import type { ItemKeyframes, ItemTransform } from '@/document/records'
+import type { ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
 import { AutoKeyingStore } from '@/editing/keys/auto-keyframes'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -159,6 +159,33 @@ describe('a number', () => {
     show('b')
     expect([item('a'), item('b')].map(({ transform }) => transform?.rotation)).toEqual([70, 0])
   })
+})
+
+test.each([
+  ['a property', 'Rotation', ({ transform }: TimelineItem) => transform?.rotation],
+  ['a plain field', 'Pitch', ({ audioPitchSemitones }: TimelineItem) => audioPitchSemitones],
+])('%s of hundreds of clips never shows the old number again, until it is undone', async (_, name, read) => {
+  const ids = Array.from({ length: 600 }, (_, at) => `clip-${at}`)
+  fillTimeline({
+    items: ids.map((id, at) => makeClip(id, 'V1', at * 10, at * 10 + 10, { transform: box(0) })),
+  })
+  show(...ids)
+  await expect.element(field(name)).toBeVisible()
+  const input = field(name).element() as HTMLInputElement
+  const shown: string[] = []
+  const note = new MutationObserver(() => shown.push(input.ariaValueNow ?? ''))
+  note.observe(input, { attributes: true, attributeFilter: ['aria-valuenow'] })
+  await userEvent.click(input)
+  await userEvent.keyboard('7{Enter}')
+  expect(new Set(ids.map((id) => read(item(id))))).toEqual(new Set([7]))
+  // The panel has drawn the edit, and has been told that nothing is tried out any more.
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  note.disconnect()
+  expect(shown).toEqual(['7'])
+  stepEditorHistory('undo')
+  await expect.element(input).toHaveAttribute('aria-valuenow', '0')
+  show('clip-3')
+  await expect.element(page.getByRole('heading', { name: 'clip-3' })).toBeVisible()
 })
 
 test('the fields follow a layer that is dragged over the canvas, and stay where it was dropped', async () => {

@@ -1,12 +1,12 @@
 import { Ellipsis } from 'lucide'
-import { type RefObject, useDeferredValue, useEffect, useMemo, useRef } from 'react'
+import { memo, type RefObject, useDeferredValue, useEffect, useMemo, useRef } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { pressedOfLinked } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
-import type { CaptionItem, TextItem, TimelineItem } from '@/document/records'
+import type { CaptionItem, ItemType, TextItem, TimelineItem } from '@/document/records'
 import { fadeItemTypes } from '@/document/values/fades'
 import { IconButton } from '@/ui/kit/button'
 import { ButtonMenu } from '@/ui/kit/dropdown-menu'
@@ -23,13 +23,14 @@ import { AudioEffectsSection } from './audio-effects-section'
 import { AudioEqPanel } from './audio-eq-panel'
 import { BehavioursSection } from './behaviours-section'
 import { ClipEffects } from './clip-effects'
+import { idsOf } from './clip-ids'
 import './clip-inspector.css'
 import { CropSection } from './crop-section'
 import { FadesSection } from './fades-section'
 import { KindSections, LinkSections, SpaceAndStyleSections } from './layer-sections'
 import { LayoutSection } from './layout-section'
+import { LateMoment, MANY_CLIPS, useClipsInTurn } from './live-values'
 import { KeyingItems, usePropertyMenu } from './property-menu'
-import { inspectorSectionFlags } from './section-flags'
 import { propertiesSidebarTitle } from './selection-title'
 import { SoundSection, soundItemsOf } from './sound-section'
 import { playsSource, SpeedSection } from './speed-section'
@@ -38,19 +39,26 @@ import { TransformSection } from './transform-section'
 
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
 
-/** Of more clips the lower sections come a moment later: all at once would hold the page. */
-const MANY_CLIPS = 500
+/** Models, cameras and lights show their own sections. */
+const VISUAL_TYPES: ReadonlySet<ItemType> = new Set([
+  'video',
+  'image',
+  'text',
+  'shape',
+  'adjustment',
+  'composition',
+  'subtitle',
+  'lottie',
+  'graphic',
+  'controller',
+])
 
 /** The properties of what is selected on the timeline. */
 export function ClipInspector() {
   const translate = useTranslate()
-  const items = useSelectedItems()
-  const { openMenu, menu } = usePropertyMenu(items)
+  const { items, moment } = useClipsInTurn(useSelectedItems())
   const panel = useRef<HTMLElement>(null)
   useCommitBeforePress(panel)
-  const isLocked = useStore(ItemsStore, ({ tracks }) =>
-    tracks.some((track) => track.locked) ? items.some(({ trackId }) => isTrackLocked(trackId)) : false,
-  )
   const transitionIds = useStore(SelectionStore, (state) => state.selectedTransitionIds)
   if (items.length === 0 && transitionIds.length > 0) {
     return <TransitionPanel ref={panel} transitionIds={transitionIds} />
@@ -63,26 +71,54 @@ export function ClipInspector() {
     )
   }
   return (
+    <LateMoment value={moment}>
+      <InspectedClips panel={panel} items={items} />
+    </LateMoment>
+  )
+}
+
+interface InspectedClipsProps {
+  panel: RefObject<HTMLElement | null>
+  items: readonly TimelineItem[]
+}
+
+const InspectedClips = memo(({ panel, items }: InspectedClipsProps) => {
+  const translate = useTranslate()
+  const { openMenu, menu } = usePropertyMenu(items)
+  const isOpened = useDeferredValue(true, false)
+  const isLocked = useStore(ItemsStore, ({ tracks }) =>
+    tracks.some((track) => track.locked) ? items.some(({ trackId }) => isTrackLocked(trackId)) : false,
+  )
+  return (
     <section ref={panel} className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
       <InspectorHeader items={items} />
       {isLocked && <p className="quobrix-inspector-note">{translate('editor.inspector.locked')}</p>}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are the controls. */}
       <div className="quobrix-inspector-body" inert={isLocked} onContextMenu={openMenu}>
-        <Sections key={items.map(({ id }) => id).join(' ')} items={items} />
+        <Sections
+          key={idsOf(items).join(' ')}
+          items={items}
+          isAtOnce={isOpened && items.length < MANY_CLIPS}
+        />
       </div>
       {menu}
     </section>
   )
+})
+
+interface SectionsProps {
+  items: readonly TimelineItem[]
+  /** Else the lower ones come a moment after the first: when the panel opens, and of many clips. */
+  isAtOnce: boolean
 }
 
-function Sections({ items }: { items: readonly TimelineItem[] }) {
-  const flags = useMemo(() => inspectorSectionFlags(items), [items])
+function Sections({ items, isAtOnce }: SectionsProps) {
   const layers = useMemo(() => pressedOfLinked(items), [items])
   const layer = onlyOf(layers)
   const groups = useMemo(() => {
     const of = (belongs: (item: TimelineItem) => boolean) => layers.filter(belongs)
     return {
-      visual: of((item) => inspectorSectionFlags([item]).hasVisualItems),
+      visual: of(({ type }) => VISUAL_TYPES.has(type)),
       texts: of(({ type }) => type === 'text') as TextItem[],
       captions: items.filter(({ type }) => type === 'subtitle') as CaptionItem[],
       croppable: of(({ type }) => type === 'video' || type === 'composition'),
@@ -93,30 +129,30 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
     }
   }, [items, layers])
   const sound = onlyOf(groups.sounds)
-  const areAllShown = useDeferredValue(true, items.length < MANY_CLIPS)
+  const areAllShown = useDeferredValue(true, isAtOnce)
   return (
     <>
-      {flags.hasSubtitleItems && <CaptionEditor captions={groups.captions} />}
-      {flags.hasVisualItems && <TransformSection items={groups.visual} />}
-      {flags.hasTextItems && <TextSection items={groups.texts} />}
+      {groups.captions.length > 0 && <CaptionEditor captions={groups.captions} />}
+      {groups.visual.length > 0 && <TransformSection items={groups.visual} />}
+      {groups.texts.length > 0 && <TextSection items={groups.texts} />}
       {areAllShown && (
         <>
-          {flags.hasTextItems && <TextDetails items={groups.texts} />}
+          {groups.texts.length > 0 && <TextDetails items={groups.texts} />}
           {layer?.type === 'composition' && <ControlOverrides item={layer} />}
           <KindSections items={layers} />
           {groups.sounds.length > 0 && <SoundSection items={groups.sounds} />}
           {groups.sounds.length > 0 && <AudioEqPanel items={groups.sounds} />}
           {sound && <AudioEffectsSection item={sound} />}
-          {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
+          {groups.visual.length > 0 && <LayoutSection items={groups.visual} />}
           <SpaceAndStyleSections items={layers} />
           {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
           {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
           {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
           {layer && groups.effectable.length > 0 && <ColorGradePane layout="sidebar" />}
           {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
-          {layer && flags.hasVisualItems && <BehavioursSection item={layer} />}
+          {layer && groups.visual.length > 0 && <BehavioursSection item={layer} />}
           <LinkSections items={layers} />
-          <AgentSection items={items} />
+          <AgentSection items={items} layer={layer} />
         </>
       )}
     </>

@@ -2,6 +2,7 @@ import { capitalized } from '@quobrix/agent-core/wording/capitalized'
 import type { TimelineItem } from '@/document/records'
 import { PIN_CORNERS } from '@/render/layers/pinned-quad'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { idsOf } from './clip-ids'
 import { EditOnPreview } from './edit-on-preview'
 import { PairRow } from './property-fields'
 import { PropertySection } from './property-rows'
@@ -9,7 +10,7 @@ import { PropertySection } from './property-rows'
 /** How far each corner of the layers is pulled from where it rests. */
 export function CornerPinSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const [only, ...others] = itemIds
   return (
     <PropertySection

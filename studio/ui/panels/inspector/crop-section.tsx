@@ -1,6 +1,6 @@
-import { useMemo } from 'react'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { idsOf } from './clip-ids'
 import { NumberRow } from './property-fields'
 import { PropertySection } from './property-rows'
 
@@ -8,7 +8,7 @@ const EDGES = ['cropLeft', 'cropRight', 'cropTop', 'cropBottom', 'cropSoftness']
 
 export function CropSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   return (
     <PropertySection
       title={translate('keyframes.groups.crop')}

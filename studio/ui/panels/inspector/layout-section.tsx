@@ -8,6 +8,7 @@ import { IconButton } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from './choice-rows'
+import { idsOf } from './clip-ids'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { NumberRow, PairRow } from './property-fields'
@@ -38,9 +39,9 @@ const FlipUpsideDownIcon = createIcon(FlipVertical2, 'FlipUpsideDownIcon')
 /** How the box of the layers is shaped, and how it follows another canvas. */
 export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   const pictures = useMemo(() => items.filter(({ type }) => type !== 'controller'), [items])
-  const pictureIds = useMemo(() => pictures.map(({ id }) => id), [pictures])
+  const pictureIds = idsOf(pictures)
   return (
     <PropertySection
       title={translate('editor.inspector.layout')}
@@ -133,10 +134,9 @@ export function setSwitch(
   field: 'aspectRatioLocked' | 'flipHorizontal' | 'flipVertical',
   isOn: boolean,
 ): void {
-  commitPatch(
-    items.map(({ id }) => id),
-    ({ transform }) => ({ transform: { ...(transform as ItemTransform), [field]: isOn } }),
-  )
+  commitPatch(idsOf(items), ({ transform }) => ({
+    transform: { ...(transform as ItemTransform), [field]: isOn },
+  }))
 }
 
 /** How layers follow a canvas of another size; those with a parent follow their parent. */
@@ -153,7 +153,7 @@ function ConstraintRows({ items }: { items: readonly TimelineItem[] }) {
       options={CHOICES[axis].map(([value, key]) => [value, translate(key)])}
       onChange={(value) =>
         commitPatch(
-          free.map(({ id }) => id),
+          idsOf(free),
           ({ constraints }) => ({ constraints: constrain(constraints, axis, value) }),
           'SET_CONSTRAINTS',
         )

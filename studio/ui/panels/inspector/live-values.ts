@@ -1,13 +1,27 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import {
+  createContext,
+  startTransition,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import type { SessionContext } from '@/animation/records'
-import { propertyValueAt } from '@/animation/values/property-values'
-import { builtFrom } from '@/base/built-from'
+import {
+  distinctValuesAt,
+  itemsStandingAt,
+  propertyValueAt,
+  type StandingItem,
+} from '@/animation/values/property-values'
 import { tellView } from '@/base/late-views'
+import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import type { TimelineItem } from '@/document/records'
 import { openEvaluationSession, openExpressionContext } from '@/editing/keys/evaluation-context'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -23,9 +37,61 @@ type ItemValues = readonly (PropertyValue | undefined)[]
 /** While it plays, numbers that change with every frame cannot be read anyway. */
 const PLAYING_INTERVAL_MS = 100
 
-/** What each item has at the playhead, with all that drives it and what is being dragged. */
+/** Of more clips a panel draws bit by bit what has changed: all at once would hold the page. */
+export const MANY_CLIPS = 500
+
+/** The moment that all fields show of many clips; null where each follows its own values. */
+export const LateMoment = createContext<SessionContext | null>(null)
+
+/** After that long without another change, in ms, the fields of many clips tell what is tried out and played. */
+const REST_MS = 150
+
+/** The clips with the moment for `LateMoment`. Of many clips both come later, in a transition. */
+export function useClipsInTurn(items: readonly TimelineItem[]) {
+  const isMany = items.length >= MANY_CLIPS
+  const keyframes = useStore(KeyframesStore, (state) => state.keyframes)
+  const [shown, setShown] = useState(() => ({ items, moment: isMany ? shownMoment() : null }))
+  if (!isMany && (shown.items !== items || shown.moment)) setShown({ items, moment: null })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other keys are another moment
+  useLayoutEffect(() => {
+    if (!isMany) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const show = () => {
+      const moment = shownMoment()
+      startTransition(() =>
+        setShown((before) =>
+          before.items === items && before.moment === moment ? before : { items, moment },
+        ),
+      )
+    }
+    const release = followShownMoment(() => {
+      clearTimeout(timer)
+      timer = setTimeout(show, REST_MS)
+    })
+    show()
+    return () => {
+      clearTimeout(timer)
+      release()
+    }
+  }, [items, isMany, keyframes])
+  return shown
+}
+
+/** What the items have at the playhead, each value once, with all that drives it and what is being dragged. */
 export function useLiveValues(itemIds: readonly string[], property: string): ItemValues {
-  const source = useMemo(() => createLiveValueSource(itemIds, property), [itemIds, property])
+  const late = useContext(LateMoment)
+  const source = useMemo(() => {
+    const read = (moment: SessionContext) =>
+      distinctValuesAt(shownItems(itemIds, moment), property, moment) as ItemValues
+    if (late) {
+      const values = read(late)
+      return { getSnapshot: () => values, subscribe: () => () => {} }
+    }
+    return createSource(
+      () => shownItems(itemIds, shownMoment()),
+      () => read(shownMoment()),
+    )
+  }, [itemIds, property, late])
   return useSyncExternalStore(source.subscribe, source.getSnapshot)
 }
 
@@ -33,7 +99,10 @@ export function useLiveValues(itemIds: readonly string[], property: string): Ite
 export function useLiveProperties(itemId: string, properties: readonly string[]): ItemValues {
   const list = properties.join('\n')
   const source = useMemo(
-    () => createSource(() => (list ? list.split('\n') : []).map((property) => liveValueOf(itemId, property))),
+    () =>
+      createSource(shownMoment, () =>
+        (list ? list.split('\n') : []).map((property) => liveValueOf(itemId, property)),
+      ),
     [itemId, list],
   )
   return useSyncExternalStore(source.subscribe, source.getSnapshot)
@@ -44,16 +113,19 @@ export function useAtPlayhead<Value extends string | number | boolean>(read: () 
   return useSyncExternalStore(followShownMoment, read)
 }
 
-function createLiveValueSource(itemIds: readonly string[], property: string): LiveValueSource<ItemValues> {
-  return createSource(() => itemIds.map((id) => liveValueOf(id, property)))
-}
-
-function createSource(read: () => ItemValues): LiveValueSource<ItemValues> {
-  const readOnce = builtFrom(() => [shownMoment()], read)
+/** The values are read again once what they are made of is another. */
+function createSource<Origin>(
+  readOrigin: () => Origin,
+  read: (origin: Origin) => ItemValues,
+): LiveValueSource<ItemValues> {
+  let known: { origin: Origin } | undefined
   let snapshot: ItemValues = []
   return {
     getSnapshot() {
-      const next = readOnce()
+      const origin = readOrigin()
+      if (known?.origin === origin) return snapshot
+      known = { origin }
+      const next = read(origin)
       const isSame = next.length === snapshot.length && next.every((value, at) => value === snapshot[at])
       if (!isSame) snapshot = next
       return snapshot
@@ -130,4 +202,21 @@ function shownMoment(): SessionContext {
   }
   shown = { inputs, context }
   return context
+}
+
+const standing = new WeakMap<readonly string[], { moment: SessionContext; items: readonly StandingItem[] }>()
+
+/** Found once for all fields of the same clips; the same list while nothing of them moves. */
+function shownItems(itemIds: readonly string[], moment: SessionContext): readonly StandingItem[] {
+  const known = standing.get(itemIds)
+  if (known?.moment === moment) return known.items
+  const items = itemsStandingAt(itemIds, moment)
+  const isSame =
+    known?.moment.canvas === moment.canvas &&
+    items.every(({ atRest, preview }, at) => {
+      const before = known.items[at]
+      return atRest && atRest === before?.atRest && preview === before.preview
+    })
+  standing.set(itemIds, { moment, items: isSame ? known.items : items })
+  return isSame ? known.items : items
 }

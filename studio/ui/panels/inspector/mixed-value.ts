@@ -6,17 +6,20 @@ export function mixedPropertyValue<T, Item extends TimelineItem = TimelineItem>(
   read: (item: Item) => T | undefined,
   fallback: T,
 ): T | 'mixed' {
-  return items.length === 0
-    ? fallback
-    : (sharedValue(items.map((item) => read(item) ?? fallback)) as T | 'mixed')
+  const [first] = items
+  if (!first) return fallback
+  const shared = read(first) ?? fallback
+  return items.every((item) => isAlike(read(item) ?? fallback, shared)) ? shared : 'mixed'
 }
 
 /** The first value, when none differs from it; numbers may by less than the tolerance. */
-export function sharedValue<T>(values: readonly T[], tolerance = 0.01): T | 'mixed' {
+export function sharedValue<T>(values: readonly T[], tolerance?: number): T | 'mixed' {
   const [first] = values as readonly [T]
-  const isSame = (value: T) =>
-    typeof value === 'number' && typeof first === 'number'
-      ? Math.abs(value - first) < tolerance
-      : value === first
-  return values.every(isSame) ? first : 'mixed'
+  return values.every((value) => isAlike(value, first, tolerance)) ? first : 'mixed'
+}
+
+function isAlike(value: unknown, other: unknown, tolerance = 0.01): boolean {
+  return typeof value === 'number' && typeof other === 'number'
+    ? Math.abs(value - other) < tolerance
+    : value === other
 }

@@ -1,6 +1,7 @@
 import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
+import { idsOf } from './clip-ids'
 import { cancelPreview, commitPatch, previewPatch } from './property-edits'
 import { ColorControlRow } from './property-fields'
 
@@ -16,7 +17,7 @@ interface PlainColorRowProps<Item extends TimelineItem> {
 /** A colour of the clip that has no keys. */
 export function PlainColorRow<Item extends TimelineItem>(props: PlainColorRowProps<Item>) {
   const { items, label, color, command, onReset, patchOf } = props
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   return (
     <ColorControlRow
       label={label}

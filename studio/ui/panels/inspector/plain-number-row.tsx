@@ -3,6 +3,7 @@ import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { NumberField } from '@/ui/kit/number-field'
+import { idsOf } from './clip-ids'
 import { mixedPropertyValue } from './mixed-value'
 import { cancelPreview, commitPatch, previewPatch } from './property-edits'
 import { PropertyRow } from './property-rows'
@@ -25,7 +26,7 @@ interface PlainNumberRowProps<Item extends TimelineItem> {
 /** A number of the clip that has no keys. */
 export function PlainNumberRow<Item extends TimelineItem>(props: PlainNumberRowProps<Item>) {
   const { items, label, tooltip, command, headerAction, read, patchOf, ...format } = props
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   return (
     <PropertyRow label={label} tooltip={tooltip} headerAction={headerAction}>
       <NumberField

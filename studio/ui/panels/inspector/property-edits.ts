@@ -16,9 +16,14 @@ import { fieldPathOf } from '@/document/values/field-paths'
 import { TIME_LANES } from '@/editing/clips/time-lanes'
 import { setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
 import { removeOrphanedKeys } from '@/editing/keys/orphaned-keys'
-import { writeLaneKeyframes, writePropertiesAtFrame } from '@/editing/keys/property-writer'
+import {
+  type PropertyWrite,
+  writeLaneKeyframes,
+  writePropertiesAtFrame,
+} from '@/editing/keys/property-writer'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { idsOf } from './clip-ids'
 
 /** New values by property, for each item by itself. */
 export type PropertyChanges = (item: TimelineItem) => Readonly<Record<string, PropertyValue>>
@@ -44,7 +49,7 @@ export function previewPatch<Item extends TimelineItem>(
   items: readonly Item[],
   patchOf: (item: Item) => ItemPatch,
 ): void {
-  const patches = items.map((item) => [item.id, patchOf(item)] as const)
+  const patches = currentItems(idsOf(items)).map((item) => [item.id, patchOf(item as Item)] as const)
   PreviewOverrideStore.getState().setPropertiesPreviewNew(Object.fromEntries(patches))
 }
 
@@ -58,18 +63,19 @@ export function commitProperties(itemIds: readonly string[], changesOf: Property
   const [first] = currentItems(itemIds)
   const [property = ''] = first ? Object.keys(changesOf(first)) : []
   commitEdit(commandOf(property), itemIds, (items) => {
-    const writes = items.flatMap((item) =>
-      Object.entries(changesOf(item)).map(([property, value]) => ({ item, property, value })),
-    )
-    writeLaneKeyframes(
-      writes.filter((write) => hasOnlyKeys(write.property)),
-      currentFrame,
-    )
-    writePropertiesAtFrame(
-      writes.filter((write) => !hasOnlyKeys(write.property)),
-      currentFrame,
-    )
-    for (const { item, property } of writes) if (item.type === 'graphic') keepEditedControl(item, property)
+    const keyed: PropertyWrite[] = []
+    const others: PropertyWrite[] = []
+    for (const item of items) {
+      const changes = changesOf(item)
+      for (const property in changes) {
+        const write = { item, property, value: changes[property]! }
+        if (hasOnlyKeys(property)) keyed.push(write)
+        else others.push(write)
+      }
+    }
+    writeLaneKeyframes(keyed, currentFrame)
+    writePropertiesAtFrame(others, currentFrame)
+    for (const { item, property } of others) if (item.type === 'graphic') keepEditedControl(item, property)
   })
 }
 

@@ -7,6 +7,7 @@ import { colorToHex } from '@/ui/kit/color-sampling'
 import { NumberField } from '@/ui/kit/number-field'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { useTriedValue } from '@/ui/kit/use-tried-value'
 import { GroupedKeyframeToggleButton, KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import { type FieldFormat, fieldFormatOf, toShown } from './field-format'
 import { liveValueOf, useLiveValues } from './live-values'
@@ -39,15 +40,31 @@ export function NumberRow({ label, tooltip, ...field }: NumberRowProps) {
 /** The same for a number whose ends matter more than its value. */
 export function SliderRow({ label, tooltip, ...field }: NumberRowProps) {
   const { number, toggle } = useNumberProperty(field.itemIds, field.property, field.format)
-  const { value, unit, onCancel: _onCancel, ...slider } = number
+  const { tried, setTried, settle } = useTriedValue<number>()
+  const { unit, onCancel: _onCancel, ...slider } = number
+  const value = tried ?? number.value
   const isPercent = unit === '%'
   return (
     <PropertyRow label={label} tooltip={tooltip} property={field.property} headerAction={toggle}>
-      <Slider label={label} {...slider} value={value === 'mixed' ? (slider.min ?? 0) : value} />
+      <Slider
+        label={label}
+        {...slider}
+        value={value === 'mixed' ? (slider.min ?? 0) : value}
+        onLiveChange={(next) => {
+          setTried(next)
+          slider.onLiveChange(next)
+        }}
+        onCommit={(next) => {
+          setTried(next)
+          slider.onCommit(next)
+          settle()
+        }}
+      />
       <NumberField
         className={classNames('quobrix-slider-number', isPercent ? undefined : 'quobrix-slider-number-wide')}
         label={label}
         {...number}
+        value={value}
         unit={isPercent ? undefined : unit}
       />
     </PropertyRow>
@@ -156,7 +173,8 @@ interface ColorControlRowProps {
 export function ColorControlRow(props: ColorControlRowProps) {
   const { label, property, headerAction, onReset, onPreview, onCancel, onCommit } = props
   const translate = useTranslate()
-  const color = hexOf(props.color)
+  const { tried, setTried, settle } = useTriedValue<string>()
+  const color = tried ?? hexOf(props.color)
   /** The colour from before the changes under way: the field gives it again when they are cancelled. */
   const before = useRef<string | null>(null)
   return (
@@ -166,13 +184,20 @@ export function ColorControlRow(props: ColorControlRowProps) {
         color={color}
         onLiveChange={(next) => {
           before.current ??= color
-          if (next !== before.current) return onPreview(next)
+          if (next !== before.current) {
+            setTried(next)
+            onPreview(next)
+            return
+          }
           before.current = null
+          setTried(null)
           onCancel()
         }}
         onCommit={(next) => {
           before.current = null
+          setTried(next)
           onCommit(next)
+          settle()
         }}
       />
       {onReset && (

@@ -4,6 +4,7 @@ import {
   type MouseEvent,
   type ReactNode,
   useCallback,
+  useDeferredValue,
   useEffect,
   useId,
   useState,
@@ -44,6 +45,8 @@ const chosenOpen = new Map<string, boolean>()
 export function PropertySection(props: PropertySectionProps) {
   const { title, defaultOpen = true, icon: Icon, isWanted = false, headerAction, children } = props
   const [isOpen, setOpen] = useState(() => chosenOpen.get(title) ?? defaultOpen)
+  /** The rows come in a moment: those of all sections in one go would hold the page. */
+  const hasRows = useDeferredValue(isOpen)
   const bodyId = useId()
   const choose = useCallback(
     (next: boolean) => {
@@ -93,7 +96,7 @@ export function PropertySection(props: PropertySectionProps) {
         </h3>
         {headerAction}
       </header>
-      {isOpen && <div id={bodyId}>{children}</div>}
+      {isOpen && hasRows && <div id={bodyId}>{children}</div>}
     </section>
   )
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import type { translate } from '@/base/translate'
 import type { ItemType, TimelineItem } from '@/document/records'
 
@@ -32,18 +33,15 @@ interface TitleGroup {
 }
 
 function groupSelectionForTitle(items: readonly TimelineItem[]): TitleGroup[] {
-  const groups = new Map<string, TimelineItem[]>()
-  for (const item of items) {
-    const key = item.linkedGroupId ?? item.id
-    groups.set(key, [...(groups.get(key) ?? []), item])
-  }
+  const groups = groupBy(items, ({ id, linkedGroupId }) => linkedGroupId ?? id)
   return Array.from(groups.values(), (members) => {
-    const pictures = members.filter(({ type }) => type !== 'audio')
-    const labels = members.flatMap(({ label }) => label.trim() || [])
+    const picture = members.find(({ type }) => type !== 'audio')
+    const labels = new Set(members.flatMap(({ label }) => label.trim() || []))
+    const [first = ''] = labels
     return {
-      displayLabel: pictures[0]?.label.trim() || labels[0] || '',
-      type: pictures[0]?.type ?? 'audio',
-      title: [...new Set(labels)].join(', '),
+      displayLabel: picture?.label.trim() || first,
+      type: picture?.type ?? 'audio',
+      title: [...labels].join(', '),
     }
   })
 }

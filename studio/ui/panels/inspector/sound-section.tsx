@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
@@ -6,6 +6,7 @@ import { measureVoices } from '@/executor/edits/finishing/voiced-ranges'
 import { isSilentMedia } from '@/storage/library/media-lookup'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SwitchRow } from './choice-rows'
+import { idsOf } from './clip-ids'
 import { FadeRows } from './fades-section'
 import { PlainNumberRow } from './plain-number-row'
 import { commitPatch } from './property-edits'
@@ -30,7 +31,7 @@ export function soundItemsOf(items: readonly TimelineItem[]): TimelineItem[] {
 export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const only = onlyOf(items)
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   return (
     <PropertySection title={translate('editor.inspector.sound')}>
       <SliderRow itemIds={itemIds} property="volume" label={translate('editor.inspector.volume')} />

@@ -1,7 +1,6 @@
-import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
-import { runHistoryCommand, runLongCommand } from '@/document/core/history'
+import { runInTurn } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Extrapolation, TimelineItem } from '@/document/records'
@@ -12,6 +11,7 @@ import type { Outcome } from '@/editing/records'
 import { tellRefusal } from '@/editing/refusals'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from './choice-rows'
+import { idsOf } from './clip-ids'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { NumberRow } from './property-fields'
@@ -28,9 +28,9 @@ export function playsSource({ type }: TimelineItem): boolean {
 export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const fps = useStore(useTimelineStore, (state) => state.fps)
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const remappable = useMemo(() => items.filter(({ type }) => CAN_REMAP.has(type)), [items])
-  const remappableIds = useMemo(() => remappable.map(({ id }) => id), [remappable])
+  const remappableIds = idsOf(remappable)
   const isRemapped = mixedPropertyValue(remappable, isTimeRemapped, false)
   const label = translate('editor.inspector.speed')
   return (
@@ -113,12 +113,7 @@ function ExtrapolationRow({ items }: { items: readonly TimelineItem[] }) {
       label={translate('editor.inspector.extrapolation')}
       value={mixedPropertyValue(items, (item) => item.timeRemapExtrapolation, 'hold')}
       options={EXTRAPOLATIONS.map((value) => [value, translate(`editor.inspector.extrapolations.${value}`)])}
-      onChange={(timeRemapExtrapolation) =>
-        commitPatch(
-          items.map(({ id }) => id),
-          () => ({ timeRemapExtrapolation }),
-        )
-      }
+      onChange={(timeRemapExtrapolation) => commitPatch(idsOf(items), () => ({ timeRemapExtrapolation }))}
     />
   )
 }
@@ -134,10 +129,7 @@ function percentOf(speed: number | 'mixed'): number | 'mixed' {
 /** While the page stays free: of thousands of clips, each moves all that come later. */
 async function changeSpeed(itemIds: readonly string[], speed: number): Promise<void> {
   const tellCuts = watchCuts(itemIds)
-  const stretch = () => stretchInTurn(itemIds, speed)
-  const outcome =
-    (await runLongCommand('SET_SPEED', stretch)) ?? runHistoryCommand('SET_SPEED', () => runAtOnce(stretch()))
-  tellRefusal(outcome)
+  tellRefusal(await runInTurn('SET_SPEED', () => stretchInTurn(itemIds, speed)))
   tellCuts()
 }
 

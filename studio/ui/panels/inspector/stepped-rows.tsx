@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { builtForEach } from '@/base/built-from'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { DiscreteKeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
@@ -65,6 +66,12 @@ export function SteppedSwitchRow({ onStore, ...row }: SteppedSwitchRowProps) {
 /** Any of the clips switches the property at keys. */
 export function useIsStepKeyed(itemIds: readonly string[], property: string): boolean {
   return useStore(KeyframesStore, ({ getDiscreteKeyframesForProperty }) =>
-    itemIds.some((id) => getDiscreteKeyframesForProperty(id, property).length > 0),
+    keyedOf(itemIds).some((id) => getDiscreteKeyframesForProperty(id, property).length > 0),
   )
 }
+
+/** Found once for all properties. */
+const keyedOf = builtForEach(
+  () => [KeyframesStore.getState().keyframes],
+  (itemIds: readonly string[]) => itemIds.filter((id) => KeyframesStore.getState().getKeyframesForItem(id)),
+)

@@ -1,5 +1,5 @@
 import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide'
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
@@ -19,6 +19,7 @@ import { RangeStyle } from '../text/range-style'
 import { patchOfTyped, useShownWords, withoutLastLines } from '../text/shown-words'
 import { markTextRange, TextRangeStore } from '../text/text-range'
 import { ChoiceRow } from './choice-rows'
+import { idsOf } from './clip-ids'
 import { mixedPropertyValue } from './mixed-value'
 import { PlainNumberRow } from './plain-number-row'
 import { cancelPreview, commitPatch } from './property-edits'
@@ -49,7 +50,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
   const only = onlyOf(items)
   const fonts = useFontChoices()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   const alignLabel = translate('editor.textSection.align')
   const isTypingWanted = useStore(WordsRequestStore, (state) => itemIds.includes(state.itemId ?? ''))
   const mode = mixedPropertyValue(items, (item) => (item as TextItem).writingMode, textDefaults.writingMode)

@@ -1,7 +1,5 @@
 import { BLEND_MODES } from '@quobrix/agent-core/catalogue/paint-blend-modes'
 import { AlignHorizontalSpaceBetween, AlignVerticalSpaceBetween } from 'lucide'
-import { useMemo } from 'react'
-import { drawLater } from '@/base/late-views'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { FEWEST_DISTRIBUTED } from '@/ui/canvas/distribute-evenly'
@@ -12,6 +10,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ArrangeRow } from './arrange-row'
 import { ChoiceRow } from './choice-rows'
+import { idsOf } from './clip-ids'
 import { isRatioKept } from './layout-section'
 import { liveValueOf } from './live-values'
 import { mixedPropertyValue } from './mixed-value'
@@ -26,7 +25,7 @@ const DownIcon = createIcon(AlignVerticalSpaceBetween, 'DistributeDownIcon')
 /** Where the layers stand, and how they lie over what is below. */
 export function TransformSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   return (
     <PropertySection title={translate('keyframes.groups.transform')}>
       <PairRow
@@ -63,10 +62,7 @@ function BlendModeRow({ items }: { items: readonly TimelineItem[] }) {
       value={mixedPropertyValue(blended, (item) => item.blendMode, 'normal')}
       options={BLEND_MODES.map((mode) => [mode, translate(`editor.blendModes.${mode}`)])}
       onChange={(blendMode) =>
-        commitPatch(
-          blended.map(({ id }) => id),
-          () => ({ blendMode: blendMode === 'normal' ? undefined : blendMode }),
-        )
+        commitPatch(idsOf(blended), () => ({ blendMode: blendMode === 'normal' ? undefined : blendMode }))
       }
     />
   )
@@ -90,12 +86,10 @@ function DistributeRow({ items }: { items: readonly TimelineItem[] }) {
   const boxes = items.filter(isBoxed)
   if (boxes.length < FEWEST_DISTRIBUTED) return null
   const distribute = (axis: 'x' | 'y') =>
-    drawLater(() =>
-      distributeLayers(
-        boxes.filter((item) => !moveBlockOf(item)),
-        axis,
-        PlaybackStore.getState().currentFrame,
-      ),
+    distributeLayers(
+      boxes.filter((item) => !moveBlockOf(item)),
+      axis,
+      PlaybackStore.getState().currentFrame,
     )
   const buttons = [
     {

@@ -22,6 +22,7 @@ import { commitPatch } from '../inspector/property-edits'
 import { NumberRow } from '../inspector/property-fields'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
 import './font-settings-section.css'
+import { idsOf } from '../inspector/clip-ids'
 
 /** More of them fold away. */
 const MOST_UNFOLDED = 8
@@ -39,7 +40,7 @@ const ON_BY_DEFAULT: ReadonlySet<string> = new Set(['kern', 'liga', 'clig', 'cal
 /** What the typeface offers beyond its letters. */
 export function FontSettingsSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const [first] = items as readonly [TextItem]
   const family = first.fontFamily ?? textDefaults.fontFamily
   // More features can come to light with the family's files.

@@ -5,6 +5,7 @@ import { normalizeTextCaret } from '@/document/records/presets'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { ChoiceRow } from '../inspector/choice-rows'
+import { idsOf } from '../inspector/clip-ids'
 import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { ColorRow, NumberRow } from '../inspector/property-fields'
@@ -50,7 +51,7 @@ const GROUPS: readonly AppearanceGroup[] = [
 /** What lies behind and around the letters. */
 export function TextAppearanceSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const [first] = items as readonly [TextItem]
   return (
     <PropertySection title={translate('keyframes.groups.textAppearance')} defaultOpen={false}>
@@ -82,7 +83,7 @@ const CARETS: readonly TextCaretSettings['style'][] = ['bar', 'block', 'undersco
 /** The cursor that types the letters in. */
 function CaretSettings({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const caret = items[0]?.textCaret
   const patchOf = (item: TextItem, change: Partial<TextCaretSettings>) => ({
     textCaret: { ...normalizeTextCaret(item.textCaret ?? {})!, ...change },

@@ -6,6 +6,7 @@ import type { WritingMode } from '@/text/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { ChoiceRow } from '../inspector/choice-rows'
+import { idsOf } from '../inspector/clip-ids'
 import { mixedPropertyValue } from '../inspector/mixed-value'
 import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
@@ -27,7 +28,7 @@ const KEYED = ['textPadding', 'paragraphSpacing', 'textIndent'] as const
 /** How the text fills its box. */
 export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const [first] = items as readonly [TextItem]
   const isInColumns = (first.writingMode ?? 'horizontal-tb') !== 'horizontal-tb'
   const choiceRow = (field: ChoiceField) => (

@@ -1,6 +1,8 @@
 import type { Lane } from '@/animation/records'
 import { retimeRovingKeys } from '@/animation/values/interpolation'
-import { HistoryStore } from '@/document/core/history'
+import { builtForEach } from '@/base/built-from'
+import { runHistoryCommand, runInTurn } from '@/document/core/history'
+import type { StepName } from '@/document/core/history-labels'
 import { coversFrame } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -16,6 +18,7 @@ import {
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { writePropertyAtFrame } from '@/editing/keys/property-writer'
 import type { FrameRange, KeyframeRef, PropertyValue } from '@/editing/records'
+import { restingFrame } from './resting-playhead'
 
 /** A property of a clip at one moment of the timeline. */
 export interface KeyPlace {
@@ -58,17 +61,23 @@ export function keyPlacesAt(
   )
 }
 
-/** The state of all these places. Of thousands of clips only the few under the playhead are looked at. */
-export function keyStateAt(
-  itemIds: readonly string[],
-  properties: readonly string[],
-  timelineFrame: number,
-): KeyState {
-  const { itemById } = ItemsStore.getState()
-  const reached = itemIds.filter((id) => {
-    const item = itemById.get(id)
-    return item && coversFrame(item, timelineFrame)
-  })
+/** Those under the playhead, found once for all diamonds. */
+const reachedOf = builtForEach(
+  () => [ItemsStore.getState().itemById, restingFrame()],
+  (itemIds: readonly string[]) => {
+    const { itemById } = ItemsStore.getState()
+    const frame = restingFrame()
+    return itemIds.filter((id) => {
+      const item = itemById.get(id)
+      return item && coversFrame(item, frame)
+    })
+  },
+)
+
+/** The state of the properties where the playhead rests. Of thousands of clips only the few there are looked at. */
+export function keyStateAtRest(itemIds: readonly string[], properties: readonly string[]): KeyState {
+  const timelineFrame = restingFrame()
+  const reached = reachedOf(itemIds)
   const state = keyStateOf(keyPlacesAt(reached, properties, timelineFrame))
   return reached.length < itemIds.length && state !== 'in-transition' ? 'outside' : state
 }
@@ -82,15 +91,35 @@ export function keyStateOf(places: readonly KeyPlace[]): KeyState {
 
 /** One step. */
 export function removeKeysAt(places: readonly KeyPlace[]): void {
-  const refsOf = (isStepped: boolean) =>
-    places.flatMap(({ itemId, lane, keyframeId }): KeyframeRef[] =>
+  const refsOf = (part: readonly KeyPlace[], isStepped: boolean) =>
+    part.flatMap(({ itemId, lane, keyframeId }): KeyframeRef[] =>
       lane && keyframeId !== undefined && (lane.kind === 'discrete') === isStepped
         ? [{ itemId, property: lane.property, keyframeId }]
         : [],
     )
-  HistoryStore.getState().group({ type: 'REMOVE_KEYFRAMES' }, () => {
-    removeKeyframes(refsOf(false))
-    removeDiscreteKeyframes(refsOf(true))
+  editPlaces('REMOVE_KEYFRAMES', places, (part) => {
+    removeKeyframes(refsOf(part, false))
+    removeDiscreteKeyframes(refsOf(part, true))
+  })
+}
+
+const PLACES_AT_ONCE = 250
+
+/** As one step. Of thousands of clips while the page stays free. */
+function editPlaces(
+  type: StepName,
+  places: readonly KeyPlace[],
+  edit: (part: readonly KeyPlace[]) => void,
+): void {
+  if (places.length <= PLACES_AT_ONCE) {
+    runHistoryCommand(type, () => edit(places))
+    return
+  }
+  runInTurn(type, function* () {
+    for (let at = 0; at < places.length; at += PLACES_AT_ONCE) {
+      edit(places.slice(at, at + PLACES_AT_ONCE))
+      yield
+    }
   })
 }
 
@@ -101,8 +130,8 @@ export function addKeysAt(
   isStepped: boolean,
 ): void {
   const free = places.filter((place) => place.keyframeId === undefined)
-  const inOwnLane = free.filter(({ lane }) => lane?.kind !== 'vector')
-  HistoryStore.getState().group({ type: 'ADD_KEYFRAMES' }, () => {
+  editPlaces('ADD_KEYFRAMES', free, (part) => {
+    const inOwnLane = part.filter(({ lane }) => lane?.kind !== 'vector')
     if (isStepped) {
       setDiscreteKeyframes(
         inOwnLane.map((place) => ({
@@ -122,7 +151,7 @@ export function addKeysAt(
         })),
       )
     }
-    for (const place of free) {
+    for (const place of part) {
       const item = ItemsStore.getState().itemById.get(place.itemId)
       if (!item || place.lane?.kind !== 'vector') continue
       writePropertyAtFrame(item, place.property, readValue(place), item.from + place.frame)

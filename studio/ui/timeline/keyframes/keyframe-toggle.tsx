@@ -1,6 +1,7 @@
 import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { Diamond } from 'lucide'
 import { useState, useSyncExternalStore } from 'react'
+import type { SessionContext } from '@/animation/records'
 import { propertyValueAt } from '@/animation/values/property-values'
 import { parentOf } from '@/base/known-elements'
 import { firstOf } from '@/base/known-entries'
@@ -24,7 +25,7 @@ import {
   type KeyPlace,
   type KeyState,
   keyPlacesAt,
-  keyStateAt,
+  keyStateAtRest,
   keyStateOf,
   removeKeysAt,
 } from './key-places'
@@ -139,7 +140,7 @@ function KeyToggle(props: KeyToggleProps) {
   const { itemIds, properties, disabled, isStepped = false, labels, readValue, onEditExpression } = props
   useTranslate()
   const placesAtRest = () => keyPlacesAt(itemIds, properties, restingFrame())
-  const state = useSyncExternalStore(followKeyStates, () => keyStateAt(itemIds, properties, restingFrame()))
+  const state = useSyncExternalStore(followKeyStates, () => keyStateAtRest(itemIds, properties))
   const isBlocked = state === 'in-transition' || state === 'outside'
   const toggle = ({ altKey }: { altKey: boolean }) => {
     if (altKey && onEditExpression) return onEditExpression()
@@ -213,7 +214,18 @@ function describeState(state: KeyState, placesOf: () => readonly KeyPlace[], lab
 }
 
 function valueAtPlayhead(itemId: string, property: string): PropertyValue {
+  return (propertyValueAt(itemId, property, momentAtPlayhead()) ?? 0) as PropertyValue
+}
+
+let moment: SessionContext | undefined
+
+/** One for all clips that are keyed in the same go. */
+function momentAtPlayhead(): SessionContext {
+  if (moment) return moment
+  queueMicrotask(() => {
+    moment = undefined
+  })
   const { currentFrame } = PlaybackStore.getState()
-  const context = { ...openExpressionContext(currentFrame), session: openEvaluationSession() }
-  return (propertyValueAt(itemId, property, context) ?? 0) as PropertyValue
+  moment = { ...openExpressionContext(currentFrame), session: openEvaluationSession() }
+  return moment
 }

@@ -2,6 +2,7 @@ import './timeline-toolbar.css'
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import { bindHotkey } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { clearInOutPoints } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -133,12 +134,18 @@ function SelectionReadout({ fps, totalFrames }: ReadoutProps) {
   const translate = useTranslate()
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
   const itemById = useStore(ItemsStore, (state) => state.itemById)
-  const items = selectedIds.flatMap((id) => itemById.get(id) ?? [])
-  const { size } = new Set(items.map(({ linkedGroupId, id }) => linkedGroupId ?? id))
-  if (size < 2) return null
-  const start = items.reduce((first, item) => Math.min(first, item.from), totalFrames)
-  const end = items.reduce((last, item) => Math.max(last, item.from + item.durationInFrames), 0)
-  const count = translate('editor.propertiesSidebar.clipsSelected', { count: size })
+  const groups = new Set<string>()
+  let start = totalFrames
+  let end = 0
+  for (const id of selectedIds) {
+    const item = itemById.get(id)
+    if (!item) continue
+    groups.add(item.linkedGroupId ?? id)
+    start = Math.min(start, item.from)
+    end = Math.max(end, itemEnd(item))
+  }
+  if (groups.size < 2) return null
+  const count = translate('editor.propertiesSidebar.clipsSelected', { count: groups.size })
   return (
     <output className="quobrix-timeline-readout">{`${count} · ${timecodeText(end - start, fps)}`}</output>
   )

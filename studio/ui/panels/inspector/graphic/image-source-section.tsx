@@ -1,9 +1,9 @@
-import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { HistoryStore } from '@/document/core/history'
 import type { ImageItem } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { idsOf } from '../clip-ids'
 import { commitPatch, commitStepped } from '../property-edits'
 import { PropertySection } from '../property-rows'
 import { SteppedChoiceRow } from '../stepped-rows'
@@ -11,7 +11,7 @@ import { SteppedChoiceRow } from '../stepped-rows'
 /** Which picture of the library the layers show, and when. */
 export function ImageSourceSection({ items }: { items: readonly ImageItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   const media = useStore(MediaLibraryStore, (state) => state.mediaItems)
   const pictures = media.filter(({ mimeType }) => mimeType.startsWith('image/'))
   if (pictures.length === 0) return null
@@ -21,10 +21,7 @@ export function ImageSourceSection({ items }: { items: readonly ImageItem[] }) {
     HistoryStore.getState().group({ type: 'SET_PROPERTY' }, () => {
       const named = items.filter((item) => item.label === nameOf(item.mediaId))
       commitStepped(itemIds, 'imageAssetId', mediaId)
-      commitPatch(
-        named.map(({ id }) => id),
-        () => ({ label: nameOf(mediaId) }),
-      )
+      commitPatch(idsOf(named), () => ({ label: nameOf(mediaId) }))
     })
   return (
     <PropertySection title={translate('editor.imageSource.title')} defaultOpen={false}>

@@ -1,10 +1,11 @@
-import { useMemo } from 'react'
 import { HistoryStore } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import type { LayerStyles, TimelineItem } from '@/document/records'
 import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DiscreteKeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import { ChoiceRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { useLiveValues } from '../live-values'
 import { mixedPropertyValue } from '../mixed-value'
 import { commitPatch, commitStepped } from '../property-edits'
@@ -21,13 +22,9 @@ const KNOCKOUTS = ['none', 'shallow', 'deep'] as const
 
 export function LayerStylesSection({ items }: { items: readonly StyledItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   const mergeInto = (change: Parameters<typeof mergeLayerStyles>[1]) =>
-    commitPatch(
-      itemIds,
-      ({ layerStyles }) => ({ layerStyles: mergeLayerStyles(layerStyles, change) }),
-      'SET_LAYER_STYLE',
-    )
+    commitPatch(itemIds, mergingInto(change), 'SET_LAYER_STYLE')
   return (
     <PropertySection
       title={translate('keyframes.groups.style')}
@@ -55,6 +52,15 @@ export function LayerStylesSection({ items }: { items: readonly StyledItem[] }) 
   )
 }
 
+/** Layers that share their styles, as those that were changed together do, go on sharing them. */
+function mergingInto(change: Parameters<typeof mergeLayerStyles>[1]): (item: StyledItem) => ItemPatch {
+  const merged = new Map<LayerStyles | undefined, LayerStyles | undefined>()
+  return ({ layerStyles }) => {
+    if (!merged.has(layerStyles)) merged.set(layerStyles, mergeLayerStyles(layerStyles, change))
+    return { layerStyles: merged.get(layerStyles) }
+  }
+}
+
 interface StyleEntryProps {
   name: StyleName
   items: readonly StyledItem[]
@@ -66,12 +72,7 @@ function StyleEntry({ name, items, itemIds }: StyleEntryProps) {
   const property = name === 'stroke' ? 'layerStrokeEnabled' : `${name}Enabled`
   const isOn = useLiveValues(itemIds, property)[0] === true
   const isKeyed = useIsStepKeyed(itemIds, property)
-  const commit = (change: object) =>
-    commitPatch(
-      itemIds,
-      ({ layerStyles }) => ({ layerStyles: mergeLayerStyles(layerStyles, { [name]: change }) }),
-      'SET_LAYER_STYLE',
-    )
+  const commit = (change: object) => commitPatch(itemIds, mergingInto({ [name]: change }), 'SET_LAYER_STYLE')
   const toggle = (next: boolean) => {
     if (!isKeyed) return commit({ enabled: next })
     HistoryStore.getState().group({ type: 'SET_LAYER_STYLE' }, () => {

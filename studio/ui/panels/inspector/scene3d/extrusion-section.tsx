@@ -1,12 +1,13 @@
 import { BEVEL_STYLES } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { capitalized } from '@quobrix/agent-core/wording/capitalized'
-import { useMemo, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import type { TextIn } from '@/base/translate'
 import type { ShapeItem, TextItem } from '@/document/records'
 import { setGeometry } from '@/scene3d/commands/solids'
 import { solidNoticesOf, subscribeSolidNotices } from '@/scene3d/extrusion/solid-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CatalogueRows } from '../catalogue-rows'
+import { idsOf } from '../clip-ids'
 import { useLiveValues } from '../live-values'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
@@ -23,7 +24,7 @@ const COLORS = ['sideColor', 'bevelColor', 'backColor'] as const
 
 export function ExtrusionSection({ items }: { items: readonly Extrudable[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   const [{ extrusion }] = items as readonly [Extrudable]
   const [bevelStyle = 'none'] = useLiveValues(itemIds, 'bevelStyle')
   const textOf = (key: TextIn<'scene3d.geometry'>) => translate(`scene3d.geometry.${key}`)

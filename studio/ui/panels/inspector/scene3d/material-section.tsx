@@ -1,10 +1,10 @@
 import { SHADOW_MODES } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { keysOfGroup } from '@quobrix/agent-core/catalogue/properties'
-import { useMemo } from 'react'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
 import { CatalogueRows } from '../catalogue-rows'
+import { idsOf } from '../clip-ids'
 import { PropertySection } from '../property-rows'
 import { SteppedChoiceRow, SteppedSwitchRow } from '../stepped-rows'
 
@@ -13,7 +13,7 @@ const NUMBERS = keysOfGroup('material')
 /** How 3D layers take light. */
 export function MaterialSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   return (
     <PropertySection
       title={translate('keyframes.groups.material')}

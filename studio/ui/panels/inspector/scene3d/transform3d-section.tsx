@@ -1,8 +1,8 @@
-import { useMemo } from 'react'
 import { is3DByType } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CatalogueRows } from '../catalogue-rows'
+import { idsOf } from '../clip-ids'
 import { PropertySection } from '../property-rows'
 
 /** Layers have these among their other placement rows. */
@@ -13,7 +13,7 @@ const TURNS = ['orientationX', 'orientationY', 'orientationZ']
 
 export function Transform3DSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const itemIds = idsOf(items)
   const every = (is: (item: TimelineItem) => boolean) => items.every(is)
   const properties = [
     ...(every(is3DByType) ? PLACE : []),

@@ -7,6 +7,7 @@ import type { ExtraFill, ExtraStroke, ShapeItem } from '@/document/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { idsOf } from '../clip-ids'
 import { commitPatch } from '../property-edits'
 import { FillRows } from './fill-rows'
 import { ListEntry, moveListEntry } from './list-entry'
@@ -69,7 +70,7 @@ function ExtraPaints<Paint extends ExtraFill | ExtraStroke>(props: ExtraPaintsPr
   const paints = listOf(firstOf(shapes))
   const commit = (change: (list: Paint[]) => Paint[]) =>
     commitPatch(
-      shapes.map(({ id }) => id),
+      idsOf(shapes),
       (shape) => {
         const next = change(listOf(shape as ShapeItem))
         return { [field]: next.length > 0 ? next : undefined }

@@ -4,6 +4,7 @@ import { defaultGradientStops } from '@/document/values/paint'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { mixedPropertyValue } from '../mixed-value'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
@@ -45,7 +46,7 @@ interface FillRowsProps {
 
 export function FillRows({ shapes, paintOf, colorKey, opacityKey, isOwn, patchOf }: FillRowsProps) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const fillType = mixedPropertyValue<FillType, ShapeItem>(
     shapes,
     (shape) => paintOf(shape).fillType,

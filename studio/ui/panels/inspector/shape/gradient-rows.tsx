@@ -5,6 +5,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { GradientStop, ShapeItem, TimelineItem } from '@/document/records'
 import { gradientStopsOf } from '@/executor/edits/finishing/shape-style-patch'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { idsOf } from '../clip-ids'
 import type { FieldFormat } from '../field-format'
 import { liveValueOf, useLiveProperties } from '../live-values'
 import { PlainColorRow } from '../plain-color-row'
@@ -69,7 +70,7 @@ export function GradientRows<Item extends TimelineItem>(props: GradientRowsProps
 /** The gradient of the shapes' own fill: each stop can be keyed. */
 export function OwnGradientRows({ shapes }: { shapes: readonly ShapeItem[] }) {
   const labels = useStopLabels()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const first = firstOf(shapes)
   useLiveProperties(first.id, stopKeysOf(first).flat())
   const keyPosition = (index: number, position: number) => {
@@ -116,7 +117,7 @@ export function OwnGradientRows({ shapes }: { shapes: readonly ShapeItem[] }) {
 /** Each layer's own gradient is changed. */
 function stopEdits<Item extends TimelineItem>(props: GradientRowsProps<Item>) {
   const { items, stopsOf, command, patchOf } = props
-  const itemIds = items.map(({ id }) => id)
+  const itemIds = idsOf(items)
   const changed = (item: Item, change: GradientChange) => patchOf(item, change(stopsOf(item)).stops)
   return {
     onPreview: (change: GradientChange) => previewPatch(items, (item) => changed(item, change)),

@@ -4,6 +4,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShapeItem, ShapeOperator } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
 import { NumberRow } from '../property-fields'
@@ -18,7 +19,7 @@ interface OperatorRowsProps {
 
 export function OperatorRows({ shapes, operator, index, patchOf }: OperatorRowsProps) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const commit = (change: object) =>
     commitPatch(itemIds, (shape) => patchOf(shape as ShapeItem, change), 'SET_SHAPE_OPERATORS')
   const optionsOf = <Value extends TextIn<'editor.shapeOperators'>>(values: readonly Value[]) =>

@@ -13,6 +13,7 @@ import { ButtonMenu, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { useAtPlayhead } from '../live-values'
 import { commitPatch } from '../property-edits'
 import { NumberRow } from '../property-fields'
@@ -81,7 +82,7 @@ function Booleans({ shapes }: { shapes: readonly ShapeItem[] }) {
             ])}
             onChange={(operation) =>
               commitPatch(
-                shapes.map(({ id }) => id),
+                idsOf(shapes),
                 (shape) => patchOf(shape as ShapeItem, { operation }),
                 'SET_SHAPE_OPERATORS',
               )
@@ -148,11 +149,7 @@ function ShapeList<Entry extends ShapeOperator | ShapeBoolean, Kind extends Text
   const commit = (next: readonly Entry[]) => {
     const { keyframesByItemId } = KeyframesStore.getState()
     if (isShapeListLocked(shapes, keyframesByItemId, prefix, next.length)) return tellListLocked()
-    commitPatch(
-      shapes.map(({ id }) => id),
-      () => ({ [field]: next.length > 0 ? next : undefined }),
-      'SET_SHAPE_OPERATORS',
-    )
+    commitPatch(idsOf(shapes), () => ({ [field]: next.length > 0 ? next : undefined }), 'SET_SHAPE_OPERATORS')
   }
   const reorder = (next: readonly Entry[]) => {
     if (!refusesNewOrder(shapes, prefix)) commit(next)
@@ -199,7 +196,7 @@ function ShapeList<Entry extends ShapeOperator | ShapeBoolean, Kind extends Text
 
 function Morph({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const [{ shapeMorph }] = shapes as readonly [ShapeItem]
   return (
     <SettingGroup
@@ -230,7 +227,7 @@ function Morph({ shapes }: { shapes: readonly ShapeItem[] }) {
 /** Switched off, it keeps its numbers. */
 function Repeater({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const [{ shapeRepeater }] = shapes as readonly [ShapeItem]
   const commit = (change: Partial<typeof NEW_REPEATER>) =>
     commitPatch(

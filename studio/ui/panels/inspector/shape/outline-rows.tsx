@@ -4,6 +4,7 @@ import type { ShapeGeometry, ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
 import { NumberRow } from '../property-fields'
@@ -16,7 +17,7 @@ const DIRECTIONS = ['up', 'down', 'left', 'right'] as const
 /** The numbers of shapes of one kind; their corner radius stands with the layout. */
 export function OutlineRows({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const [{ shapeType }] = shapes as readonly [ShapeItem]
   if (shapes.some((shape) => shape.shapeType !== shapeType)) return null
   const fields = OUTLINE_FIELDS[shapeType]?.filter((field) => field !== 'cornerRadius') ?? []
@@ -93,11 +94,7 @@ export function DirectionRow({ shapes, value = 'up', patchOf }: DirectionRowProp
       value={value}
       options={DIRECTIONS.map((direction) => [direction, translate(`editor.shapeOperators.${direction}`)])}
       onChange={(direction) =>
-        commitPatch(
-          shapes.map(({ id }) => id),
-          (shape) => patchOf(shape as ShapeItem, direction),
-          'SET_SHAPE_PROPERTY',
-        )
+        commitPatch(idsOf(shapes), (shape) => patchOf(shape as ShapeItem, direction), 'SET_SHAPE_PROPERTY')
       }
     />
   )

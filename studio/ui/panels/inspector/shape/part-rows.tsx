@@ -3,6 +3,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShapeItem, ShapePart, ShapeType } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { commitPatch } from '../property-edits'
 import { NumberRow } from '../property-fields'
 import { DirectionRow, OutlineNumberRow } from './outline-rows'
@@ -20,7 +21,7 @@ interface PartRowsProps {
 /** A shape inside another one. */
 export function PartRows({ shapes, part, keyPrefix, partOf, patchOf }: PartRowsProps) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const { shapeType, direction } = part
   return (
     <>

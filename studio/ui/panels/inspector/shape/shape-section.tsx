@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -13,6 +12,7 @@ import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DiscreteKeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { useLiveValues } from '../live-values'
 import { mixedPropertyValue } from '../mixed-value'
 import { commitEdit, commitPatch, commitStepped } from '../property-edits'
@@ -38,7 +38,7 @@ const NEW_STROKE_WIDTH = 4
 
 export function ShapeSection({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => shapes.map(({ id }) => id), [shapes])
+  const itemIds = idsOf(shapes)
   const flags = shapeRowFlags(shapes)
   const [first] = shapes as readonly [ShapeItem]
   const patch = (patchOf: Parameters<typeof commitPatch>[1]) =>
@@ -165,7 +165,7 @@ function HtmlPaintRow({ shapes }: { shapes: readonly ShapeItem[] }) {
   const selected = useStore(SelectionStore, (state) => state.selectedItemIdSet)
   const graphics = items.filter(({ type, id }) => type === 'graphic' && !selected.has(id))
   if (graphics.length === 0) return null
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   return (
     <ChoiceRow
       label={translate('editor.htmlPaint.title')}
@@ -201,7 +201,7 @@ function TransitionSourceRow({ shapes }: { shapes: readonly ShapeItem[] }) {
       ])}
       onChange={(source) =>
         commitPatch(
-          shapes.map(({ id }) => id),
+          idsOf(shapes),
           () => ({
             transitionSource: source === 'none' ? undefined : (source as 'outgoing' | 'incoming'),
           }),

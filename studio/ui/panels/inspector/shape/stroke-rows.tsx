@@ -1,9 +1,9 @@
-import { useMemo } from 'react'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ExtraStroke, ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import type { FieldFormat } from '../field-format'
 import { useLiveValues } from '../live-values'
 import { mixedPropertyValue } from '../mixed-value'
@@ -24,7 +24,7 @@ const GAP_WIDTHS = 2
 /** The line of the shapes themselves. */
 export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
-  const itemIds = useMemo(() => shapes.map(({ id }) => id), [shapes])
+  const itemIds = idsOf(shapes)
   const isDashed = mixedPropertyValue(shapes, ({ strokeDash }) => strokeDash !== undefined, false)
   const joins = useLiveValues(itemIds, 'strokeLineJoin')
   return (
@@ -124,7 +124,7 @@ export function ExtraStrokeRows({ shapes, index, patchOf }: ExtraStrokeRowsProps
   const translate = useTranslate()
   const strokeOf = ({ extraStrokes }: ShapeItem) => extraStrokes![index]!
   const isDashed = mixedPropertyValue(shapes, (shape) => strokeOf(shape).dash !== undefined, false)
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   const number = (field: 'width' | 'opacity' | 'dash' | 'gap' | 'dashOffset', format: FieldFormat) => (
     <NumberRow
       itemIds={itemIds}
@@ -194,7 +194,7 @@ function DashChoice({ shapes, isDashed, patchOf }: DashChoiceProps) {
       ])}
       onChange={(value) =>
         commitPatch(
-          shapes.map(({ id }) => id),
+          idsOf(shapes),
           (shape) => patchOf(shape as ShapeItem, value === 'dashed'),
           'SET_SHAPE_PROPERTY',
         )

@@ -2,6 +2,7 @@ import type { ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CatalogueRows } from '../catalogue-rows'
 import { ChoiceRow } from '../choice-rows'
+import { idsOf } from '../clip-ids'
 import { mixedPropertyValue } from '../mixed-value'
 import { commitPatch } from '../property-edits'
 import { PropertySection } from '../property-rows'
@@ -12,7 +13,7 @@ const TAPER = ['taperStartLength', 'taperStartWidth', 'taperEndLength', 'taperEn
 /** How much of its path a line covers, and how it thins out. */
 export function TrimSection({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
-  const itemIds = shapes.map(({ id }) => id)
+  const itemIds = idsOf(shapes)
   return (
     <PropertySection title={translate('editor.shapeOperators.trimAndTaper')} defaultOpen={false}>
       <CatalogueRows itemIds={itemIds} properties={TRIM} />
