@@ -14,6 +14,8 @@ const SIZE = '1920x1080'
 const PHOTOS = 8
 const PHOTO_SECONDS = 2.5
 const FADE_SECONDS = 0.5
+/** In turns; the other film fades, which takes ffmpeg as long. */
+const PRESENTATIONS = ['fade', 'wipe', 'slide', 'cover', 'zoomThrough']
 const DESIGN_SECONDS = 10
 
 process.env.QUOBRIX_STUDIO_SOFTWARE_GPU = '1'
@@ -50,6 +52,7 @@ runOnce('a slide show of large photos', async () => {
     ...shown.slice(1).map((rightClipId, at) => ({
       op: 'addTransition',
       durationInFrames: FADE_SECONDS * FPS,
+      presentation: PRESENTATIONS[at % PRESENTATIONS.length],
       leftClipId: shown[at],
       rightClipId,
     })),

@@ -50,6 +50,7 @@ export const vignette = fragmentEffect({
   id: 'gpu-vignette',
   name: 'Vignette',
   category: 'stylize',
+  keepsCover: true,
   params: {
     amount: numberParam('Amount', 0.5, 0, 1, 0.01),
     size: numberParam('Size', 0.5, 0, 1.5, 0.01),

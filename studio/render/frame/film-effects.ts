@@ -1,34 +1,40 @@
-import type { Size } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import type { EffectEntry } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { gaussianBlur, gaussianFalloff } from '@/effects/blur/square-blurs'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import { gradePixels, splitLutEffects } from '@/effects/lut'
+import type { EffectChainEntry } from '@/effects/records'
+import { vignette } from '@/effects/stylize/film'
 import { type Bt709Grade, bakeBt709Grade, gradeBt709 } from '@/media/export/bt709-grade'
 import type { RenderContext } from '../records'
 import { blurFilm, canBlurFilm } from './film-blur'
+import { darkenEdges } from './film-vignette'
 
+/** Those whose result hangs on the place of a pixel. */
+const SPATIAL = [gaussianBlur.id, vignette.id]
 /** Each takes 2 MB. */
 const MAX_GRADES = 8
 
 /** By their effects; null for those that fit no table. */
 const grades = new LruCache<string, Bt709Grade | null>({ maxEntries: MAX_GRADES })
 
-/** Changes the planes of a film in their place. */
-export type FilmEffect = (planes: Uint8Array<ArrayBuffer>, size: Size) => void
+/** Changes the planes of a film in their place; `shown` is what they hold of the frame. */
+export type FilmEffect = (planes: Uint8Array<ArrayBuffer>, size: Size, shown: Rect) => void
 
-/** Colour corrections and soft blurs, one after the other; null when there are others. */
+/** Colour corrections, vignettes and soft blurs, one after the other; null when there are others. */
 export async function filmEffectsOf(
   effects: readonly EffectEntry[],
   rctx: RenderContext,
+  mayBlur: boolean,
 ): Promise<FilmEffect[] | null> {
   const steps: FilmEffect[] = []
   let rest = effects.filter(({ enabled }) => enabled !== false)
   while (rest.length > 0) {
-    const blurAt = rest.findIndex(({ effect }) => effect.gpuEffectType === gaussianBlur.id)
-    const colors = blurAt < 0 ? rest : rest.slice(0, blurAt)
-    const step = colors.length > 0 ? await gradeOf(colors, rctx) : blurOf(rest[0]!, rctx)
+    const next = rest.findIndex(({ effect }) => SPATIAL.includes(effect.gpuEffectType))
+    const colors = next < 0 ? rest : rest.slice(0, next)
+    const step = colors.length > 0 ? await gradeOf(colors, rctx) : spatialEffectOf(rest[0]!, rctx, mayBlur)
     if (!step) return null
     steps.push(step)
     rest = rest.slice(colors.length || 1)
@@ -55,9 +61,18 @@ async function gradeOf(
   return table && ((planes, size) => gradeBt709(planes, size, table))
 }
 
-function blurOf(entry: EffectEntry, { canvasSettings }: RenderContext): FilmEffect | null {
-  const [blur] = buildGpuEffectList([entry], 0, outputScale(canvasSettings).uniform)
-  const falloff = gaussianFalloff(blur!.params)
-  if (canvasSettings.colorBlending !== 'linear' || !canBlurFilm(falloff)) return null
+function spatialEffectOf(
+  entry: EffectEntry,
+  { canvasSettings }: RenderContext,
+  mayBlur: boolean,
+): FilmEffect | null {
+  const [{ type, params }] = buildGpuEffectList([entry], 0, outputScale(canvasSettings).uniform) as [
+    EffectChainEntry,
+  ]
+  if (type === vignette.id) {
+    return (planes, size, shown) => darkenEdges(planes, size, shown, canvasSettings, params)
+  }
+  const falloff = gaussianFalloff(params)
+  if (!mayBlur || canvasSettings.colorBlending !== 'linear' || !canBlurFilm(falloff)) return null
   return (planes, size) => blurFilm(planes, size, falloff)
 }

@@ -9,7 +9,7 @@ import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { layerTraits } from '../layers/layer-traits'
 import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
-import type { ActiveTransition, LayerStack } from '../records'
+import type { ActiveTransition, LayerRenderRequest, LayerStack, RenderContext } from '../records'
 import { drawPlainLayer, type FrameStep, isPlainLayer, type LayerStep } from './frame-steps'
 import { DITHER_SIDE, mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
@@ -136,17 +136,24 @@ async function mixAbove(target: Canvas2D, steps: readonly LayerStep[], stack: La
 }
 
 /** Draws a plain layer on a canvas of the frame's size; its opacity is left to whoever uses it. */
-export async function withLayerAlone<Result>(
+export function withLayerAlone<Result>(
   step: LayerStep,
   stack: LayerStack,
   use: (layer: Canvas2D, opacity: number) => Result | Promise<Result>,
 ): Promise<Result> {
-  const { rctx } = stack
+  return withRequestAlone(resolveLayerRenderRequest(step.item, step.trackOrder, stack), stack.rctx, use)
+}
+
+/** The same for a clip as it stands in a transition. */
+export async function withRequestAlone<Result>(
+  { item, transform, renderFrame, renderSpan }: LayerRenderRequest,
+  rctx: RenderContext,
+  use: (layer: Canvas2D, opacity: number) => Result | Promise<Result>,
+): Promise<Result> {
   const { width, height } = rctx.canvasSettings
-  const { item, transform, renderFrame } = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
   const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
   try {
-    await rctx.renderItem(ctx, item, { ...transform, opacity: 1 }, renderFrame, rctx)
+    await rctx.renderItem(ctx, item, { ...transform, opacity: 1 }, renderFrame, rctx, 0, renderSpan)
     return await use(ctx, transform.opacity)
   } finally {
     rctx.canvasPool.release(canvas)

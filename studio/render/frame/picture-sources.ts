@@ -7,7 +7,7 @@ import { gifFrameCache } from '@/media/frames/animated-images'
 import { decodeStill } from '@/media/frames/decode-still'
 import { drawVectorPicture, imageElementSize, loadImageElement } from '@/media/frames/image-element'
 import { imageKeyOf } from '@/media/frames/item-sources'
-import { forgetStillPlanes } from '@/media/frames/still-planes'
+import { forgetStillPlanes, isOpaqueStill } from '@/media/frames/still-planes'
 import type { AnimatedImageFrames } from '@/media/records'
 import type { ItemPicture } from '../records'
 import { type AnimationFormat, isOpaquePicture, PICTURE_HEAD_BYTES, pictureFormatOf } from './picture-files'
@@ -129,7 +129,10 @@ export class PictureSources {
         ? await drawVectorPicture(src, this.frame)
         : await loadImageElement(src)
     const { width, height } = 'naturalWidth' in source ? imageElementSize(source) : source
-    const still = { source, width, height, isOpaque: !isAnimated && isOpaquePicture(head) }
+    // A page would stand still while all pixels are looked at.
+    const isOpaque = () =>
+      isOpaquePicture(head) || (!this.isOnPage && isOpaqueStill({ source, width, height }))
+    const still = { source, width, height, isOpaque: !isAnimated && isOpaque() }
     if (!isAnimated) return { still }
     if (format === 'animated-webp') {
       log.debug('Preloading animated WebP frames', { webpCount: ++this.webpCount })

@@ -250,26 +250,49 @@ it('hands over the picture of a film with the layers above it', async () => {
   }
 })
 
-it('fades and grades films on their planes, with the same pixels', async () => {
+it('joins and grades films on their planes, with the same pixels', async () => {
   const file = await makeTestVideo({ ...FRAME, fps: 30, frames: 60, format: 'mp4' })
   const source = { type: 'video', src: URL.createObjectURL(file), sourceFps: 30, sourceDuration: 60 }
-  const warm = {
-    type: 'gpu-effect',
-    gpuEffectType: 'gpu-color-wheels',
-    params: { temperature: 60, gain: 1.2 },
-  }
-  const graded = { effects: [{ id: 'warm', effect: warm }] }
-  const [left, right] = [
-    makeSolid('left', '', { ...source, sourceStart: 0, durationInFrames: 30 }),
-    makeSolid('right', '', { ...source, ...graded, sourceStart: 20, from: 30, durationInFrames: 30 }),
-  ]
-  for (const [frame, presentation] of [
-    [26, 'fade'],
-    [33, 'dissolve'],
-    [50, 'fade'],
+  const withEffects = (...effects: [gpuEffectType: string, params: object][]) => ({
+    effects: effects.map(([gpuEffectType, params]) => ({
+      id: gpuEffectType,
+      effect: { type: 'gpu-effect', gpuEffectType, params },
+    })),
+  })
+  const graded = withEffects(['gpu-color-wheels', { temperature: 60, gain: 1.2 }])
+  const shaded = withEffects(['gpu-vignette', { amount: 0.8, roundness: 1.3 }])
+  const small = { ...graded, transform: { width: 200, height: 120, x: 20 } }
+  const card = { type: 'text', text: 'At sea', fontSize: 60, color: '#ffee88', src: undefined }
+  const compound = { type: 'composition', compositionId: 'inner', src: undefined }
+  const inner = makeSolid('inner film', '', { ...source, ...graded, sourceStart: 0 })
+  const left = makeSolid('left', '', { ...source, sourceStart: 0, durationInFrames: 30 })
+  for (const [frame, presentation, direction, changes] of [
+    [26, 'fade', undefined, graded],
+    [33, 'dissolve', undefined, graded],
+    [50, 'fade', undefined, graded],
+    [31, 'fade', undefined, small],
+    [33, 'dissolve', undefined, card],
+    [33, 'wipe', 'from-left', compound],
+    [31, 'fade', undefined, shaded],
+    [27, 'wipe', 'from-right', graded],
+    [33, 'wipe', 'from-top', small],
+    [29, 'slide', 'from-left', shaded],
+    [32, 'slide', 'from-bottom', small],
+    [31, 'cover', 'from-top', small],
+    [25, 'zoomThrough', undefined, shaded],
+    [30, 'zoomThrough', undefined, graded],
   ] as const) {
-    const transitions = [makeTransition('left', 'right', { presentation })]
-    await open(makeComposition([left, right, fadedTitle], { transitions }), true)
+    const right = makeSolid('right', '', {
+      ...source,
+      sourceStart: 20,
+      from: 30,
+      durationInFrames: 30,
+      ...changes,
+    })
+    const transitions = [makeTransition('left', 'right', { presentation, direction })]
+    const compositionById = new Map([['inner', makeNested('inner', [inner])]])
+    const settings = { transitions, compositionById, backgroundColor: '#204060' }
+    await open(makeComposition([left, right, fadedTitle], settings), true)
     const taken: VideoFrame[] = []
     await renderer.renderFrame(
       frame,
