@@ -9,6 +9,8 @@ import { getDecodedAudioWindow, startBackgroundAudioConform } from './preview-au
 const READY_SECONDS = 2
 const LONGEST_WAIT_MS = 10_000
 const DEFAULT_FPS = 30
+/** Thousands at once would keep waiting the sound that is played first. */
+const MOST_WARMED = 16
 
 const log = createLogger('DroppedAudio')
 
@@ -32,6 +34,7 @@ export function prewarmDroppedAudio(media: readonly MediaMetadata[], items: read
     const seconds = startSeconds(item, entry)
     const key = `${entry.id}|${source}|${seconds.toFixed(3)}`
     if (warmed.has(key)) continue
+    if (warmed.size === MOST_WARMED) return
     warmed.add(key)
     void warmDropped(entry, source, seconds)
   }

@@ -3,6 +3,7 @@ import { applyTransitionPreset } from '@/animation/presets/transition-presets'
 import { lookUp } from '@/base/known-entries'
 import { entryWhere } from '@/base/list-entries'
 import { CompositionsStore } from '@/document/core/compositions-store'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { ShadersStore } from '@/document/core/shaders-store'
@@ -86,8 +87,8 @@ function placeTransitions({ transitions }: ScriptScene, fps: number): void {
 function bindSceneParents({ layers }: ScriptScene, canvas: Canvas): void {
   const parents = new Set(layers.flatMap((layer) => layer.parent ?? []))
   const groups = layers.filter(({ node }) => parents.has(node)).map(({ item }) => item)
-  const { _updateItem } = ItemsStore.getState()
-  for (const { id, transform } of groups) _updateItem(id, { transform: splitTurn(transform).box })
+  const { _updateItems } = ItemsStore.getState()
+  _updateItems(groups.map(({ id, transform }) => [id, { transform: splitTurn(transform).box }]))
   for (const parent of parents) {
     const { id: parentItemId, from, label } = entryWhere(layers, ({ node }) => node === parent).item
     const childItemIds = layers.filter((layer) => layer.parent === parent).map(({ item }) => item.id)
@@ -95,13 +96,16 @@ function bindSceneParents({ layers }: ScriptScene, canvas: Canvas): void {
     refuseInvalid(`The layers in “${label}” could not be parented to it.`)
   }
   const { itemById } = ItemsStore.getState()
-  for (const { id, transform } of groups) {
-    _updateItem(id, { transform: { ...lookUp(itemById, id).transform!, ...splitTurn(transform).turn } })
-  }
-  for (const { item, inParentPlane } of layers) {
-    const binding = inParentPlane && itemById.get(item.id)?.transformParent
-    if (!binding) continue
-    const { parentReference3D: _, ...transformParent } = binding
-    _updateItem(item.id, { transformParent })
-  }
+  _updateItems([
+    ...groups.map(({ id, transform }): [string, ItemPatch] => [
+      id,
+      { transform: { ...lookUp(itemById, id).transform!, ...splitTurn(transform).turn } },
+    ]),
+    ...layers.flatMap(({ item, inParentPlane }): [string, ItemPatch][] => {
+      const binding = inParentPlane && itemById.get(item.id)?.transformParent
+      if (!binding) return []
+      const { parentReference3D: _, ...transformParent } = binding
+      return [[item.id, { transformParent }]]
+    }),
+  ])
 }

@@ -1,7 +1,7 @@
 import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
 import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
-import { updateItem } from '@/document/core/item-commands'
+import { updateItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import type { CaptionItem } from '@/document/records'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
@@ -32,7 +32,7 @@ export const CAPTION_OPERATIONS: FamiliesOf<EditOperation> = {
     check: ({ itemIds }) => void captionsOf(itemIds),
     describe: ({ itemIds, enabled }) => `${enabled ? 'Show' : 'Hide'} ${counted(itemIds.length, 'caption')}`,
     apply({ itemIds, enabled }) {
-      for (const { id } of captionsOf(itemIds)) updateItem(id, { hidden: enabled ? undefined : true })
+      updateItems(captionsOf(itemIds).map(({ id }) => [id, { hidden: enabled ? undefined : true }]))
     },
   },
 }

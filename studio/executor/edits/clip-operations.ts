@@ -3,7 +3,7 @@ import { counted } from '@quobrix/agent-core/wording/counted'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
 import { allCompositions } from '@/document/compositions/compositions'
-import { removeItems, updateItem } from '@/document/core/item-commands'
+import { removeItems, updateItems } from '@/document/core/item-commands'
 import { transitionDefinition, transitionDefinitions } from '@/document/core/transition-catalogue'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
@@ -89,7 +89,7 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
     describe: ({ itemIds, volumeDb }) =>
       `Set base volume on ${itemIds.length} clips to ${volumeDb} dB. Existing volume keyframes remain.`,
     apply({ itemIds, volumeDb }) {
-      for (const { id } of audibleClips(itemIds)) updateItem(id, { volume: volumeDb })
+      updateItems(audibleClips(itemIds).map(({ id }) => [id, { volume: volumeDb }]))
     },
   },
   set_transform: {

@@ -3,7 +3,7 @@ import { counted } from '@quobrix/agent-core/wording/counted'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import { runMusicWorkerRequest } from '@/audio/music/music'
 import { toTenths } from '@/base/rounding'
-import { updateItem } from '@/document/core/item-commands'
+import { updateItems } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -76,7 +76,7 @@ export async function normalizeAudio(
         callId,
         summary,
         () => {
-          for (const { itemId, volumeDb } of levelled) updateItem(itemId, { volume: volumeDb })
+          updateItems(levelled.map(({ itemId, volumeDb }) => [itemId, { volume: volumeDb }]))
           return data
         },
         summarize,

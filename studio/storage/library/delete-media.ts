@@ -1,11 +1,17 @@
-import { lookUp } from '@/base/known-entries'
+import { isDiskFull } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { newReason, TextError } from '@/base/text-error'
 import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { currentWorkspaceRoot, isScopeError } from '../session'
+import { forgetDeletedMedia, noteDeletedMedia } from '../workspace/deleted-media'
 import { findUnusedMedia, removeMediaLinks } from '../workspace/media-links'
-import { deleteMediaRecord, getMedia, readAllMediaMetadata } from '../workspace/media-records'
+import {
+  deleteMediaRecord,
+  getMedia,
+  getMediaRecords,
+  readAllMediaMetadata,
+} from '../workspace/media-records'
 import { PROJECTS_FOLDER } from '../workspace/paths'
 import { currentWorkspaceScope, removeScopedFile } from '../workspace/storage-scope'
 import { listWorkspaceEntries } from '../workspace/workspace-files'
@@ -24,7 +30,7 @@ export async function deleteMedia(mediaId: string): Promise<void> {
       log.warn(`Failed to remove project association for ${name}:`, error)
     })
   }
-  await deleteStoredMedia(media)
+  await deleteStoredMedia(mediaId, media)
   await deleteSharedFiles([media])
 }
 
@@ -37,32 +43,53 @@ export function deleteMediaFromProject(projectId: string, mediaId: string): Prom
   return deleteMediaBatchFromProject(projectId, [mediaId])
 }
 
-/** The files go only when no other project uses them. */
+/**
+ * The files go only when no other project uses them. With `leaveFiles` they wait for `deleteUnusedFiles`, which thousands
+ * of them keep busy for a while; should the page end before, the next start deletes them.
+ */
 export async function deleteMediaBatchFromProject(
   projectId: string,
   mediaIds: readonly string[],
+  { leaveFiles = false } = {},
 ): Promise<void> {
   const wanted = [...new Set(mediaIds)].filter((id) => id !== '')
   if (wanted.length === 0) return
-  const mediaById = new Map<string, MediaMetadata>()
-  const missing = await collectFailures(wanted, async (id) => {
-    mediaById.set(id, await readExisting(id))
-  })
-  if (mediaById.size > 0) {
-    const ids = [...mediaById.keys()]
-    const unused = await findUnusedMedia(ids, projectId)
-    // On a full disk only the files make room for the shorter list.
-    missing.push(...(await collectFailures(unused, (id) => deleteStoredMedia(lookUp(mediaById, id)))))
-    await removeMediaLinks(projectId, ids)
-    await deleteSharedFiles(unused.map((id) => lookUp(mediaById, id)))
+  const ids = (await getMediaRecords(wanted, 'deleteMedia')).map(({ id }) => id)
+  const known = new Set(ids)
+  let failed = wanted.filter((id) => !known.has(id))
+  for (const id of failed) log.error(`Failed to load media ${id} for project delete: Media not found: ${id}`)
+  if (ids.length > 0) {
+    await noteDeletedMedia(ids)
+    const isFull = await removeMediaLinks(projectId, ids).then(() => false, isFullDisk)
+    if (isFull || !leaveFiles) failed = [...failed, ...(await deleteUnusedFiles(ids, projectId))]
+    // Only the files made room for the shorter list.
+    if (isFull) await removeMediaLinks(projectId, ids)
   }
-  reportFailures(missing.length, wanted.length)
+  reportFailures(failed.length, wanted.length)
+}
+
+/**
+ * Deletes the files of media that no project uses, by its list or as it is stored; `formerUserId` has still to be saved
+ * without them. Answers the ids that failed.
+ */
+export async function deleteUnusedFiles(
+  mediaIds: readonly string[],
+  formerUserId?: string,
+): Promise<string[]> {
+  const unused = await findUnusedMedia(mediaIds, formerUserId)
+  // A deletion that was cut off may have left a folder without a record.
+  const mediaById = new Map((await getMediaRecords(unused, 'deleteMedia')).map((media) => [media.id, media]))
+  const failed = await collectFailures(unused, (id) => deleteStoredMedia(id, mediaById.get(id)))
+  await deleteSharedFiles([...mediaById.values()])
+  const kept = new Set(failed)
+  await forgetDeletedMedia(mediaIds.filter((id) => !kept.has(id)))
+  return failed
 }
 
 /** What was made of the medium goes first: without its record nobody finds it again. */
-async function deleteStoredMedia(media: MediaMetadata): Promise<void> {
-  await settleCleanUp(media.id, () => libraryPorts.deleteDerivedMedia(media))
-  await deleteMediaRecord(media.id)
+async function deleteStoredMedia(mediaId: string, media: MediaMetadata | undefined): Promise<void> {
+  if (media) await settleCleanUp(mediaId, () => libraryPorts.deleteDerivedMedia(media))
+  await deleteMediaRecord(mediaId)
 }
 
 /** Proxies and private files, unless other media of equal content use them. */
@@ -95,6 +122,11 @@ async function readExisting(mediaId: string): Promise<MediaMetadata> {
   const media = await getMedia(mediaId)
   if (!media) throw new Error(`Media not found: ${mediaId}`)
   return media
+}
+
+function isFullDisk(error: unknown): boolean {
+  if (!isDiskFull(error)) throw error
+  return true
 }
 
 /** One after another; answers the ids that failed. */

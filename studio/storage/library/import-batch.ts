@@ -3,6 +3,15 @@ import { reasonOf } from '@/base/text-error'
 import { type TextIn, type TextValues, translate } from '@/base/translate'
 import type { ImportedMedia, MediaMetadata } from '../records'
 
+/** What the imports of one batch share, so that the workspace is read once. */
+export interface ImportBatch {
+  workspaceMedia?: Promise<MediaMetadata[]>
+  /** Of the last file that began to come in. */
+  createdAt?: number
+  /** Settles when that one is in the library's list. */
+  listed?: Promise<void>
+}
+
 export interface BatchImportReport {
   results: ImportedMedia[]
   importedCount: number
@@ -18,6 +27,26 @@ export interface BatchImportReport {
 export interface ImportOutcome {
   fileName: string
   result: PromiseSettledResult<ImportedMedia>
+}
+
+/** The library lists the newest first, and within a batch each file after those before it. */
+export function nextCreatedAt(batch: ImportBatch): number {
+  batch.createdAt = batch.createdAt === undefined ? Date.now() : batch.createdAt - 1
+  return batch.createdAt
+}
+
+/** Files are read side by side, but come into the list one behind the other, so that no card moves. */
+export async function importInOrder<Result>(
+  batch: ImportBatch,
+  read: (createdAt: number) => Promise<Result>,
+  list: (result: Result) => void,
+): Promise<Result> {
+  const reading = read(nextCreatedAt(batch))
+  batch.listed = Promise.allSettled([reading, batch.listed]).then(([outcome]) => {
+    if (outcome.status === 'fulfilled') list(outcome.value)
+  })
+  await batch.listed
+  return reading
 }
 
 /** What an import adds to the library, its own record last. */

@@ -2,11 +2,13 @@ import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type { ImportedMedia, MediaMetadata } from '../records'
 import { currentWorkspaceRoot } from '../session'
+import { isBeingDeleted } from '../workspace/deleted-media'
 import { addMediaLinks, readMediaLinks } from '../workspace/media-links'
 import { readAllMediaMetadata, updateMedia } from '../workspace/media-records'
 import { withWorkspaceLock } from '../workspace/workspace-files'
 import { layeredPictureOf } from './convert-file'
 import { encodeImageSequence, imageSequenceFps } from './image-sequences'
+import { type ImportBatch, nextCreatedAt } from './import-batch'
 import { MediaImportError, ofFile } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile, validateImportFile } from './import-file'
 import { importLayeredImage } from './import-layers'
@@ -18,13 +20,6 @@ import { readMediaFile } from './read-media-file'
 import { persistGeneratedMediaAsset, replaceSource, storeMediaRecord } from './store-media'
 import { tellLeftOut } from './tell-left-out'
 
-/** What the imports of one batch share, so that the workspace is read once. */
-export interface ImportBatch {
-  workspaceMedia?: Promise<MediaMetadata[]>
-  /** Of the last file that came in. */
-  createdAt?: number
-}
-
 export interface ImportOptions {
   guard?: EditGuard
   attribution?: Attribution
@@ -34,6 +29,8 @@ export interface ImportOptions {
   sequenceFrames?: readonly File[]
   sequenceFps?: number
   batch?: ImportBatch
+  /** Its place among the newest; without one it comes behind those that the batch has begun before. */
+  createdAt?: number
 }
 
 /** Copies the file into the workspace; a medium with equal content is used again. */
@@ -54,7 +51,7 @@ export async function importMediaFile(
 async function copyPreparedFile(
   prepared: File,
   projectId: string,
-  { guard, attribution, companions, batch = {} }: ImportOptions,
+  { guard, attribution, companions, batch = {}, createdAt = nextCreatedAt(batch) }: ImportOptions,
 ): Promise<ImportedMedia> {
   guard?.assertCurrent()
   const { mimeType } = fileTypeOf(prepared)
@@ -66,7 +63,7 @@ async function copyPreparedFile(
   const imported = await withWorkspaceLock(`import:${contentHash}`, async (): Promise<ImportedMedia> => {
     guard?.assertCurrent()
     const known = await listWorkspaceMedia(batch)
-    const same = known.find((media) => media.contentHash === contentHash)
+    const same = known.find((media) => media.contentHash === contentHash && !isBeingDeleted(media.id))
     if (same) return reuseStoredMedia(same, reading.file, projectId, guard)
     const stored = await persistGeneratedMediaAsset({
       file: reading.file,
@@ -74,7 +71,7 @@ async function copyPreparedFile(
       mediaMetadata: {
         ...reading.media,
         contentHash,
-        createdAt: nextCreatedAt(batch),
+        createdAt,
         ...(attribution && { attribution }),
       },
       thumbnail: reading.thumbnail,
@@ -85,7 +82,7 @@ async function copyPreparedFile(
 
   const picture = layeredPictureOf(prepared)
   if (!picture) return imported
-  const importLayer = (layer: File) => importMediaFile(layer, projectId, { guard, batch })
+  const importLayer = (layer: File) => importMediaFile(layer, projectId, { guard, batch, createdAt })
   return { ...imported, ...(await importLayeredImage(prepared, picture, projectId, importLayer, guard)) }
 }
 
@@ -103,20 +100,22 @@ export async function importHandle(
   if (isConverted || options.storageMode === 'copy' || !canStayLinked(handle)) {
     return copyPreparedFile(prepared, projectId, options)
   }
-  const { guard, batch = {} } = options
-  const duplicate = await reuseLinkedDuplicate(handle, file, projectId, batch, guard)
-  return duplicate ?? linkFile(handle, file, projectId, batch, guard)
+  // Two copies of one file, from different folders, are one medium.
+  return withWorkspaceLock(
+    `import:${file.name}:${file.size}`,
+    async () =>
+      (await reuseLinkedDuplicate(handle, file, projectId, options)) ??
+      linkFile(handle, file, projectId, options),
+  )
 }
 
 async function linkFile(
   handle: FileSystemFileHandle,
   file: File,
   projectId: string,
-  batch: ImportBatch,
-  guard?: EditGuard,
+  { guard, batch = {}, createdAt = nextCreatedAt(batch) }: ImportOptions,
 ): Promise<ImportedMedia> {
   const reading = await readMediaFile(file, fileTypeOf(file).mimeType)
-  const createdAt = nextCreatedAt(batch)
   const media: MediaMetadata = { ...reading.media, createdAt, storageType: 'handle', fileHandle: handle }
   const stored = await storeMediaRecord(media, reading.thumbnail, projectId, guard)
   return finishImport(stored, reading, await listWorkspaceMedia(batch))
@@ -132,25 +131,19 @@ function finishImport(
   return { ...stored, hasUnsupportedCodec, ...tellLeftOut(stored.fileName, leftOut) }
 }
 
-/** The library lists the newest first. Within a batch each file comes after those before it, so that no card moves. */
-function nextCreatedAt(batch: ImportBatch): number {
-  batch.createdAt = batch.createdAt === undefined ? Date.now() : batch.createdAt - 1
-  return batch.createdAt
-}
-
 /** A medium known from another project joins this one and counts as new there. */
 async function reuseLinkedDuplicate(
   handle: FileSystemFileHandle,
   file: File,
   projectId: string,
-  batch: ImportBatch,
-  guard?: EditGuard,
+  { guard, batch = {} }: ImportOptions,
 ): Promise<ImportedMedia | null> {
-  const linkedIds = await linkedMediaIds(projectId)
   const sameFiles = (await listWorkspaceMedia(batch)).filter(
-    ({ fileName, fileSize }) => fileName === file.name && fileSize === file.size,
+    ({ id, fileName, fileSize }) => fileName === file.name && fileSize === file.size && !isBeingDeleted(id),
   )
   const exact = sameFiles.find(({ fileLastModified }) => fileLastModified === file.lastModified)
+  if (sameFiles.length === 0) return null
+  const linkedIds = await linkedMediaIds(projectId)
   // Older records lack the time.
   const legacy = sameFiles.find(({ id, fileLastModified }) => !fileLastModified && linkedIds.has(id))
   const same = exact ?? legacy

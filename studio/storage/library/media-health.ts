@@ -1,5 +1,6 @@
 import type { BrokenMediaRecord, MediaMetadata } from '../records'
 import { currentWorkspaceRoot } from '../session'
+import { getMediaHandles, type WorkspaceHandleRecord } from '../workspace/handle-registry'
 import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { validateMediaHandle } from '../workspace/media-handles'
 import { readAllMediaMetadata } from '../workspace/media-records'
@@ -18,9 +19,12 @@ export interface MediaHealth {
 export async function checkMediaHealth(items: readonly MediaMetadata[]): Promise<MediaHealth[]> {
   const request = { root: currentWorkspaceRoot(), media: items.map(({ id, fileName }) => ({ id, fileName })) }
   const hasSource = await walkFolders('lookForSources', request, items.length)
+  const linked = items.filter(({ storageType }, at) => storageType === 'handle' && hasSource[at] === false)
+  const handles = await getMediaHandles(linked.map(({ id }) => id))
+  const handleById = new Map(linked.map(({ id }, at) => [id, handles[at]]))
   const checks = await mapWithConcurrency(items, CHECKS_AT_ONCE, async (media, at) => {
     if (hasSource[at] === null) return null
-    const broken = hasSource[at] ? null : await findFault(media)
+    const broken = hasSource[at] ? null : await findFault(media, handleById.get(media.id))
     return { mediaId: media.id, ...(broken && { broken }) }
   })
   return checks.filter((check) => check !== null)
@@ -41,9 +45,12 @@ export async function listLostMedia(known: readonly MediaMetadata[]): Promise<Me
 }
 
 /** Of one that has no source in the workspace. */
-async function findFault(media: MediaMetadata): Promise<BrokenMediaRecord | null> {
+async function findFault(
+  media: MediaMetadata,
+  handle: WorkspaceHandleRecord | null | undefined,
+): Promise<BrokenMediaRecord | null> {
   if (media.storageType === 'handle') {
-    const { kind } = await validateMediaHandle(media)
+    const { kind } = await validateMediaHandle(media, handle)
     if (kind === 'ok') return null
     // A file of another size is not the one that was imported.
     return { reason: kind === 'permission' ? 'permission_denied' : 'file_missing' }

@@ -6,6 +6,7 @@ import {
   deleteMediaBatch,
   deleteMediaBatchFromProject,
   deleteMediaFromProject,
+  deleteUnusedFiles,
 } from './delete-media'
 import { fetchMediaFromUrl, importLottieFromUrl } from './download-media'
 import {
@@ -47,6 +48,7 @@ export const mediaLibraryService = {
   deleteMediaBatch,
   deleteMediaFromProject,
   deleteMediaBatchFromProject,
+  deleteUnusedFiles,
   updateMediaCaptions,
   probeMissingVideoSourceColors,
   addThumbnail,

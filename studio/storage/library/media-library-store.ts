@@ -4,6 +4,8 @@ import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
 import { errorText, newReason, reasonOf, TextError } from '@/base/text-error'
 import { translate } from '@/base/translate'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { pendingSaveOf, saveTimeline } from '@/document/load/save-timeline'
 import type { MediaAlphaSettings } from '@/document/records'
 import { libraryPorts } from '../ports'
 import type { AlphaInterpretation, ImportedMedia, MediaMetadata } from '../records'
@@ -17,6 +19,7 @@ import {
   formatBatchImportMessage,
   type ImportOutcome,
   importedRecords,
+  importInOrder,
 } from './import-batch'
 import { EMPTY_LIBRARY, type ImportRun, type MediaLibrary, type TranscriptStatus } from './library-state'
 import {
@@ -34,6 +37,10 @@ import { clearThumbnailCache } from './thumbnail-urls'
 
 const CHECK_DELAY_MS = 500
 const COMPLETION_DELAY_MS = 5_000
+/** Their clips go before. */
+const DELETION_DELAY_MS = 500
+/** Of the time between two changes of the list, as long as it is. */
+const MOST_TIME_LISTING = 1 / 20
 const RELINKS_AT_ONCE = 32
 /** So that the library fills up while thousands of files come back. */
 const RELINKS_SHOWN_AT_ONCE = 500
@@ -46,19 +53,46 @@ let loading: Promise<string | null> = Promise.resolve(null)
 export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
   const isOpen = (projectId: string | null) => get().currentProjectId === projectId
 
+  let arrived: ImportedMedia[] = []
+  let nextListingAt = 0
+  let listing: Promise<void> | undefined
+
   const replaceMediaItem = (media: MediaMetadata) =>
     get().replaceMediaItems(get().mediaItems.map((item) => (item.id === media.id ? media : item)))
 
-  /** Puts an imported medium into the list, unless another project has opened meanwhile. */
+  const listArrived = () => {
+    // A layered picture stands before its layers.
+    const records = arrived.flatMap((media) => {
+      const layers = importedRecords(media)
+      return [...layers.splice(-1), ...layers]
+    })
+    arrived = []
+    const startedAt = performance.now()
+    const { mediaItems, mediaById } = get()
+    const recordById = new Map(records.map((record) => [record.id, record]))
+    const added = [...recordById.values()].filter(({ id }) => !mediaById[id])
+    const present = mediaItems.map((media) => recordById.get(media.id) ?? media)
+    get().replaceMediaItems(newestFirst([...added, ...present]))
+    get().markMediaHealth(records.map(({ id }) => ({ mediaId: id })))
+    restoreProxies(records)
+    const endedAt = performance.now()
+    nextListingAt = endedAt + (endedAt - startedAt) / MOST_TIME_LISTING
+  }
+
+  /**
+   * Puts an imported medium into the list, unless another project has opened meanwhile. A change costs as much as the
+   * list is long: those that come close together make one.
+   */
   const takeIn = (projectId: string, media: ImportedMedia) => {
     if (!isOpen(projectId)) return
-    const records = importedRecords(media)
-    for (const record of records) {
-      if (get().mediaById[record.id]) replaceMediaItem(record)
-      else get().replaceMediaItems(newestFirst([record, ...get().mediaItems]))
-      get().markMediaHealthy(record.id)
-    }
-    restoreProxies(records)
+    arrived.push(media)
+    if (listing) return
+    const waitMs = nextListingAt - performance.now()
+    if (waitMs <= 0) return listArrived()
+    listing = new Promise<void>((resolve) => setTimeout(resolve, waitMs)).then(() => {
+      listing = undefined
+      if (isOpen(projectId)) listArrived()
+    })
   }
 
   const importBatch = async (
@@ -68,17 +102,28 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
   ): Promise<ImportedMedia[]> => {
     const projectId = get().currentProjectId
     if (!projectId) throw new Error('No project selected')
-    const service = await loadService()
     const current = run ?? startImportRun()
     const { listedIds, batch } = current
-    const outcomes: ImportOutcome[] = []
-    for (const { handle, options } of await service.groupPickedFiles(handles)) {
-      const importing = service.importHandle(handle, projectId, { ...options, batch })
-      const [result] = await Promise.allSettled([importing])
-      if (result.status === 'fulfilled') takeIn(projectId, result.value)
-      else log.error(`Failed to import ${handle.name}`, result.reason)
-      outcomes.push({ fileName: handle.name, result })
+    const importAll = async (createdAt: number) => {
+      const service = await loadService()
+      const outcomes: ImportOutcome[] = []
+      for (const { handle, options } of await service.groupPickedFiles(handles)) {
+        const isFirst = outcomes.length === 0
+        const importing = service.importHandle(handle, projectId, {
+          ...options,
+          batch,
+          ...(isFirst && { createdAt }),
+        })
+        const [result] = await Promise.allSettled([importing])
+        if (result.status === 'rejected') log.error(`Failed to import ${handle.name}`, result.reason)
+        outcomes.push({ fileName: handle.name, result })
+      }
+      return outcomes
     }
+    const outcomes = await importInOrder(batch, importAll, (imported) => {
+      for (const { result } of imported) if (result.status === 'fulfilled') takeIn(projectId, result.value)
+    })
+    await listing
     current.outcomes.push(...outcomes)
     if (!run) reportImports(current)
     const isListed = (id: string) => listedIds.has(id)
@@ -94,7 +139,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     get().replaceMediaItems(mediaItems.filter(({ id }) => !deleted.has(id)))
     try {
       const service = await loadService()
-      if (projectId) await service.deleteMediaBatchFromProject(projectId, mediaIds)
+      if (projectId) await service.deleteMediaBatchFromProject(projectId, mediaIds, { leaveFiles: true })
       else await service.deleteMediaBatch(mediaIds)
     } catch (error) {
       if (isOpen(projectId)) {
@@ -108,22 +153,21 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       }
       throw error
     }
-    if (projectId) discardDeletedAssetOrganization(projectId, mediaIds)
+    if (projectId) {
+      discardDeletedAssetOrganization(projectId, mediaIds)
+      deleteFilesLater(projectId, mediaIds)
+    }
     // Nobody misses the file of a medium that is gone.
     get().markMediaHealth(mediaIds.map((mediaId) => ({ mediaId })))
-    for (const mediaId of mediaIds) {
-      mediaBlobUrls.invalidate(mediaId)
-      clearThumbnailCache(mediaId)
-    }
+    mediaBlobUrls.invalidate(...mediaIds)
+    for (const mediaId of mediaIds) clearThumbnailCache(mediaId)
   }
 
   /** Their files are others now, or lie in another place. */
   const showRelinked = (media: readonly MediaMetadata[]) => {
     const relinked = new Map(media.map((record) => [record.id, record]))
-    for (const mediaId of relinked.keys()) {
-      mediaBlobUrls.invalidate(mediaId)
-      clearThumbnailCache(mediaId)
-    }
+    mediaBlobUrls.invalidate(...relinked.keys())
+    for (const mediaId of relinked.keys()) clearThumbnailCache(mediaId)
     get().replaceMediaItems(get().mediaItems.map((item) => relinked.get(item.id) ?? item))
     forgetClipAddresses(new Set(relinked.keys()))
     get().markMediaHealth(media.map(({ id }) => ({ mediaId: id })))
@@ -184,11 +228,10 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       // Each looks for a file of every medium: the timeline and its first picture come before.
       const checkFiles = async () => {
         if (!isOpen(projectId)) return
-        await loadTranscriptStatus(
-          projectId,
-          items.map(({ id }) => id),
-        )
+        const ids = items.map(({ id }) => id)
+        // The person waits for what is missing.
         await get().scanMediaHealth()
+        await loadTranscriptStatus(projectId, ids)
         completeRecords(projectId)
       }
       if (items.length > 0) scheduleBackgroundWork(checkFiles, { priority: 'warm', delayMs: CHECK_DELAY_MS })
@@ -211,6 +254,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     setCurrentProject(projectId) {
       if (!isOpen(projectId)) libraryPorts.cancelMediaJobs()
       loading = Promise.resolve(null)
+      arrived = []
       for (const { id } of get().mediaItems) libraryPorts.proxyService.clearProxyKey(id)
       const isOpening = projectId !== null
       set({
@@ -239,9 +283,12 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     async importMediaFromFile(file, options) {
       const projectId = get().currentProjectId
       if (!projectId) throw new Error('No project selected')
-      const { importMediaFile } = await loadService()
-      const media = await importMediaFile(file, projectId, options)
-      takeIn(projectId, media)
+      const importFile = async (createdAt: number) =>
+        (await loadService()).importMediaFile(file, projectId, { ...options, createdAt })
+      const media = await importInOrder(options?.batch ?? {}, importFile, (imported) =>
+        takeIn(projectId, imported),
+      )
+      await listing
       return [media, ...(media.layerMedia ?? [])]
     },
     importHandles: (handles, run) => importBatch(handles, false, run),
@@ -339,7 +386,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         orphanedClips: orphanedClips.filter(({ mediaId }) => !healed.has(mediaId)),
       })
       // What is on screen was drawn without them.
-      for (const mediaId of healed) mediaBlobUrls.invalidate(mediaId)
+      if (healed.size > 0) mediaBlobUrls.invalidate(...healed)
     },
     markMediaBroken: (mediaId, broken) => get().markMediaHealth([{ mediaId, broken }]),
     markMediaHealthy: (mediaId) => get().markMediaHealth([{ mediaId }]),
@@ -470,6 +517,17 @@ function alphaSettingsOf({ alphaInterpretation, alphaMatteColor }: MediaMetadata
     ...(alphaInterpretation && { interpretation: alphaInterpretation }),
     ...(alphaMatteColor && { matteColor: alphaMatteColor }),
   }
+}
+
+/** As it is stored the project may still show clips of them: it is saved first, so that it never lacks their files. */
+function deleteFilesLater(projectId: string, mediaIds: readonly string[]): void {
+  const deleteFiles = async () => {
+    const isOpen = MediaLibraryStore.getState().currentProjectId === projectId
+    if (isOpen && useTimelineStore.getState().isDirty) await saveTimeline(projectId, { skipThumbnail: true })
+    else await pendingSaveOf(projectId)
+    await (await loadService()).deleteUnusedFiles(mediaIds)
+  }
+  scheduleBackgroundWork(deleteFiles, { priority: 'heavy', delayMs: DELETION_DELAY_MS })
 }
 
 async function loadService() {

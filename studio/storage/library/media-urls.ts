@@ -43,18 +43,9 @@ export const mediaBlobUrls = {
     const known = blobUrlByMedia.get(mediaId)
     if (known && --known.holders === 0) mediaBlobUrls.invalidate(mediaId)
   },
-  /** The file behind it has changed, gone or come back. */
-  invalidate(mediaId: string): void {
-    const known = blobUrlByMedia.get(mediaId)
-    const served = servedUrlByMedia.get(mediaId)
-    pendingUrls.delete(mediaId)
-    servedUrlByMedia.delete(mediaId)
-    if (served) mediaIdByUrl.delete(served)
-    if (known) {
-      blobUrlByMedia.delete(mediaId)
-      mediaIdByUrl.delete(known.url)
-      ObjectUrlRegistry.unregister(known.url)
-    }
+  /** The files behind them have changed, gone or come back. */
+  invalidate(...mediaIds: readonly string[]): void {
+    for (const mediaId of mediaIds) forgetAddress(mediaId)
     announceChange()
   },
   /** Grows when addresses have gone, so that views ask for new ones. */
@@ -132,6 +123,18 @@ function factsOf(media: MediaMetadata, stored: FileSystemFileHandle | null): Sou
   const { storageType, opfsPath } = media
   if (storageType === 'opfs') return { storageType, opfsPath }
   return { storageType, fileHandle: stored ?? media.fileHandle }
+}
+
+function forgetAddress(mediaId: string): void {
+  const known = blobUrlByMedia.get(mediaId)
+  const served = servedUrlByMedia.get(mediaId)
+  pendingUrls.delete(mediaId)
+  servedUrlByMedia.delete(mediaId)
+  if (served) mediaIdByUrl.delete(served)
+  if (!known) return
+  blobUrlByMedia.delete(mediaId)
+  mediaIdByUrl.delete(known.url)
+  ObjectUrlRegistry.unregister(known.url)
 }
 
 function announceChange(): void {

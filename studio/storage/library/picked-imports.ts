@@ -5,6 +5,8 @@ import type { ImportOptions } from './import-media'
 
 export interface PickedImport {
   handle: FileSystemFileHandle
+  /** With those that come along. */
+  handles: readonly FileSystemFileHandle[]
   options: Pick<ImportOptions, 'companions' | 'sequenceFrames'>
 }
 
@@ -18,7 +20,9 @@ export async function groupPickedFiles(handles: readonly FileSystemFileHandle[])
   return primary.map((handle) => {
     const named = models.companions.get(handle)
     const companions = named && new Map(Array.from(named, ([uri, companion]) => [uri, fileOf(companion)]))
-    return { handle, options: { companions, sequenceFrames: sequences.get(handle)?.map(fileOf) } }
+    const frames = sequences.get(handle)
+    const handles = [...new Set([handle, ...(named?.values() ?? []), ...(frames ?? [])])]
+    return { handle, handles, options: { companions, sequenceFrames: frames?.map(fileOf) } }
   })
 }
 

@@ -1,5 +1,7 @@
+import { deleteUnusedFiles } from '../library/delete-media'
 import { proxyKeyOf } from '../library/proxy-key'
 import type { Workspace } from '../records'
+import { readDeletedMedia } from './deleted-media'
 import { readAllMediaMetadata } from './media-records'
 import { MEDIA_FOLDER, PRIVATE_CACHES } from './paths'
 import { autoPurgeExpiredTrash } from './project-trash'
@@ -15,6 +17,8 @@ export async function cleanUpWorkspace({ root }: Workspace): Promise<void> {
   const privateRoot = await currentWorkspaceScope().getRoot()
   await walkFolders('removeLeftovers', { root, privateRoot })
   await autoPurgeExpiredTrash()
+  const deleted = await readDeletedMedia()
+  if (deleted.length > 0) await deleteUnusedFiles(deleted)
   await removeOrphanedCaches(root, privateRoot)
 }
 

@@ -75,6 +75,25 @@ export async function getHandle(kind: HandleRecordKind, id: string): Promise<Wor
   return readRecord(kind, id, kind === 'workspace' ? accountScope() : workspaceScope())
 }
 
+/** Of thousands of media at once; null where there is none. */
+export async function getMediaHandles(
+  mediaIds: readonly string[],
+): Promise<(WorkspaceHandleRecord | null)[]> {
+  const scope = workspaceScope()
+  if (hasNativeStorage()) return Promise.all(mediaIds.map((id) => readRecord('media', id, scope)))
+  const records = await withHandleStoreTransaction(
+    scope,
+    (store) =>
+      Promise.all(
+        mediaIds.map((id) =>
+          settleRequest<WorkspaceHandleRecord | undefined>(store.get(recordKey('media', id, scope))),
+        ),
+      ),
+    'readonly',
+  )
+  return records.map((record, at) => ownRecord(record, 'media', mediaIds[at]!, scope))
+}
+
 /** Remembers for the open workspace, too, what another one of the account remembers under this id. */
 export async function adoptHandleRecord(
   kind: 'project-folder' | 'media',
@@ -102,14 +121,23 @@ async function readRecord(
       (store) => settleRequest<WorkspaceHandleRecord | undefined>(store.get(recordKey(kind, id, scope))),
       'readonly',
     )
-    if (!record || !belongsTo(record, kind, id, scope)) return null
-    hold(record, scope)
-    return record
+    return ownRecord(record, kind, id, scope)
   } catch (error) {
     scope.assertCurrent()
     log.error(`getHandle(${kind}) failed`, error)
     return null
   }
+}
+
+function ownRecord(
+  record: WorkspaceHandleRecord | undefined,
+  kind: HandleRecordKind,
+  id: string,
+  scope: HandleScope,
+): WorkspaceHandleRecord | null {
+  if (!record || !belongsTo(record, kind, id, scope)) return null
+  hold(record, scope)
+  return record
 }
 
 export async function deleteHandleRecord(kind: 'project-folder' | 'media', id: string): Promise<void> {

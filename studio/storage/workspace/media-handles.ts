@@ -2,7 +2,12 @@ import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import type { MediaMetadata } from '../records'
 import { assertWorkspaceCurrent, currentWorkspace, isScopeError, WorkspaceScopeClosedError } from '../session'
-import { deleteHandleRecord, getHandle, saveHandleRecords } from './handle-registry'
+import {
+  deleteHandleRecord,
+  getHandle,
+  saveHandleRecords,
+  type WorkspaceHandleRecord,
+} from './handle-registry'
 import { fileStateOf } from './native-storage'
 
 export type MediaHandleState =
@@ -38,13 +43,13 @@ export async function storeMediaHandles(linked: readonly MediaMetadata[], guard?
 }
 
 /** Whether a linked file is still the one that was imported; only its size is compared. */
-export async function validateMediaHandle({
-  id,
-  fileSize,
-}: Pick<MediaMetadata, 'id' | 'fileSize'>): Promise<MediaHandleState> {
+export async function validateMediaHandle(
+  { id, fileSize }: Pick<MediaMetadata, 'id' | 'fileSize'>,
+  known?: WorkspaceHandleRecord | null,
+): Promise<MediaHandleState> {
   const workspace = currentWorkspace()
   if (!workspace) throw new WorkspaceScopeClosedError()
-  const record = await getHandle('media', id)
+  const record = known === undefined ? await getHandle('media', id) : known
   assertWorkspaceCurrent(workspace)
   if (!record) return { kind: 'no-handle' }
   try {

@@ -36,16 +36,29 @@ export async function readMediaLinks(
     .filter((entry) => typeof entry?.id === 'string')
 }
 
+/** Media that wait to join a project: imports bring thousands, and one write of its list does for many. */
+const joining = new Map<string, Set<string>>()
+
 export async function addMediaLinks(
   projectId: string,
   mediaIds: readonly string[],
   guard?: Partial<EditGuard>,
 ): Promise<void> {
-  await changeMediaLinks(projectId, guard, (links) => {
-    const linked = new Set(links.map(({ id }) => id))
-    const added = [...new Set(mediaIds)].filter((id) => !linked.has(id))
-    return added.length === 0 ? links : [...links, ...added.map((id) => ({ id, addedAt: Date.now() }))]
-  })
+  const waiting = joining.get(projectId) ?? new Set()
+  joining.set(projectId, waiting)
+  for (const id of mediaIds) waiting.add(id)
+  let taken: string[] = []
+  try {
+    await changeMediaLinks(projectId, guard, (links) => {
+      taken = [...waiting]
+      const linked = new Set(links.map(({ id }) => id))
+      const added = taken.filter((id) => !linked.has(id))
+      return added.length === 0 ? links : [...links, ...added.map((id) => ({ id, addedAt: Date.now() }))]
+    })
+    for (const id of taken) waiting.delete(id)
+  } finally {
+    for (const id of mediaIds) waiting.delete(id)
+  }
 }
 
 export async function removeMediaLinks(

@@ -19,6 +19,7 @@ import {
   CorruptJsonError,
   findFolder,
   listWorkspaceEntries,
+  makeFolder,
   readJson,
   readWorkspaceFile,
   removeEntry,
@@ -43,7 +44,9 @@ export async function getMedia(mediaId: string): Promise<MediaMetadata | null> {
 export async function beginMediaFolder(mediaId: string, guard?: EditGuard): Promise<void> {
   const root = currentWorkspaceRoot()
   const scope = workspaceFileScope(root, guard)
-  await writeWorkspaceFile(root, mediaPath(mediaId, UNFINISHED_MARK), new Blob([]), scope)
+  scope.assertCurrent()
+  const folder = await makeFolder(root, mediaPath(mediaId))
+  await folder.getFileHandle(UNFINISHED_MARK, { create: true })
 }
 
 /** Write the source first: the record is what makes a folder a medium. */
@@ -197,8 +200,10 @@ export async function saveThumbnail(thumbnail: {
 }): Promise<void> {
   const { blob, ...facts } = thumbnail
   const root = currentWorkspaceRoot()
-  await writeWorkspaceFile(root, mediaPath(thumbnail.mediaId, 'thumbnail.jpg'), blob)
-  await writeJsonAtomic(root, mediaPath(thumbnail.mediaId, 'thumbnail.meta.json'), facts)
+  await Promise.all([
+    writeWorkspaceFile(root, mediaPath(thumbnail.mediaId, 'thumbnail.jpg'), blob),
+    writeJsonAtomic(root, mediaPath(thumbnail.mediaId, 'thumbnail.meta.json'), facts),
+  ])
 }
 
 /** For the ids that have one. */
@@ -215,6 +220,11 @@ export async function getThumbnailsByMediaIds(mediaIds: readonly string[]): Prom
     }
   })
   return thumbnails
+}
+
+/** Of many at once; those without a record are left out. */
+export function getMediaRecords(mediaIds: readonly string[], label: string): Promise<MediaMetadata[]> {
+  return readRecords(currentWorkspaceRoot(), mediaIds, label)
 }
 
 /** A damaged record stays in the lists that name it: its folder still holds the person's file. */

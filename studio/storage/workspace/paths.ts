@@ -23,6 +23,7 @@ export const TRANSITION_PRESETS_PATH: readonly string[] = ['app', 'transition-pr
 export const EASING_PRESETS_PATH: readonly string[] = ['app', 'easing-presets.json']
 export const CAPTION_STYLES_PATH: readonly string[] = ['app', 'caption-styles.json']
 export const BLUEPRINTS_PATH: readonly string[] = ['app', 'blueprints.json']
+export const DELETED_MEDIA_PATH: readonly string[] = ['app', 'deleted-media.json']
 /** With a folder for each series. */
 export const SERIES_FOLDER = 'series'
 export const SERIES_RECORD = 'series.json'

@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Project, TimelineItem } from '@/document/records'
-import { deleteMediaBatchFromProject } from '../library/delete-media'
+import { deleteMediaBatchFromProject, deleteUnusedFiles } from '../library/delete-media'
 import { describeFile } from '../library/media-description'
 import type { Workspace } from '../records'
+import { readDeletedMedia } from './deleted-media'
 import { writeExportFile } from './exports'
 import { addMediaLinks, readMediaLinks } from './media-links'
 import { createMediaRecord, writeMediaSource } from './media-records'
@@ -271,6 +272,29 @@ it('throws projects and media away on a full disk', async () => {
   expect(await listWorkspaceEntries(workspace.root, ['media'])).toEqual([])
   expect(await readMediaLinks('film')).toEqual([])
   fullDisk.mockRestore()
+})
+
+it('deletes at the next start the files of media that a closed page had given up, but none that is used again', async () => {
+  await create('film')
+  await create('other')
+  const mediaIds = ['gone', 'shown', 'shared']
+  for (const id of mediaIds) {
+    await writeMediaSource(id, 'clip.mp4', new Blob([id]))
+    await createMediaRecord({ ...describeFile(new File([], 'clip.mp4'), 'video/mp4'), id })
+  }
+  await addMediaLinks('film', mediaIds)
+  // Its clip left the timeline, but the page closed before the project was saved.
+  const items = [{ id: 'clip', mediaId: 'shown' }] as TimelineItem[]
+  await updateProject('film', { timeline: { tracks: [], items } })
+  await deleteMediaBatchFromProject('film', mediaIds, { leaveFiles: true })
+  expect(await readMediaLinks('film')).toEqual([])
+  expect(await listWorkspaceEntries(workspace.root, ['media'])).toHaveLength(3)
+
+  workspace = await openTestWorkspace(workspace.root)
+  await addMediaLinks('other', ['shared'])
+  await deleteUnusedFiles(await readDeletedMedia())
+  const left = await listWorkspaceEntries(workspace.root, ['media'])
+  expect(left.map(({ name }) => name).toSorted()).toEqual(['shared', 'shown'])
 })
 
 it('keeps the media of a project whose file lost its content, which the open project may fill again', async () => {

@@ -159,7 +159,8 @@ async function overwriteFile(target: Target, data: FileContent): Promise<FileVer
 function* slicesOf(data: Blob | BufferSource): Generator<Blob> {
   const content = data instanceof Blob ? data : new Blob([data as BlobPart])
   for (let start = 0; start < content.size; start += WRITE_SLICE_BYTES) {
-    yield content.slice(start, start + WRITE_SLICE_BYTES)
+    // The page waits for the browser at each slice.
+    yield content.size <= WRITE_SLICE_BYTES ? content : content.slice(start, start + WRITE_SLICE_BYTES)
   }
 }
 

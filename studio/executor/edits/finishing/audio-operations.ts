@@ -3,7 +3,7 @@ import type { AudioStyle } from '@quobrix/agent-core/operations/audio'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { outsideText } from '@quobrix/agent-core/wording/outside-text'
 import { firstOf } from '@/base/known-entries'
-import { setAudioEffects, updateItem } from '@/document/core/item-commands'
+import { setAudioEffects, updateItems } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import type { AudioDucking, AudioEffectStage } from '@/document/records'
@@ -42,7 +42,8 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     describe: ({ itemIds, settings }) => `Set ${Object.keys(settings).join(', ')} of ${layersName(itemIds)}`,
     apply({ itemIds, settings }) {
-      for (const { id } of audibleClips(itemIds)) updateItem(id, soundPatch(settings))
+      const patch = soundPatch(settings)
+      updateItems(audibleClips(itemIds).map(({ id }) => [id, patch]))
     },
   },
   add_audio_effect: {
@@ -96,9 +97,12 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
         ? `Lower ${settings.targetTrackIds.map(trackName).join(', ')} by ${-settings.duckOthersDb} dB while ${layersName(itemIds)} ${itemIds.length === 1 ? 'is' : 'are'} heard`
         : `Stop ${layersName(itemIds)} from lowering other tracks`,
     apply(operation) {
-      for (const { id, mediaId } of audibleClips(operation.itemIds)) {
-        updateItem(id, { audioDucking: duckingOf(operation, mediaId) })
-      }
+      updateItems(
+        audibleClips(operation.itemIds).map(({ id, mediaId }) => [
+          id,
+          { audioDucking: duckingOf(operation, mediaId) },
+        ]),
+      )
     },
   },
 }

@@ -1,6 +1,6 @@
 import { STYLED } from '@quobrix/agent-core/catalogue/properties'
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
-import { addItem, updateItem } from '@/document/core/item-commands'
+import { addItem, updateItems } from '@/document/core/item-commands'
 import { createTemplateLayer } from '@/document/core/new-items'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { normalizeCrop } from '@/document/values/crop'
@@ -17,16 +17,15 @@ export const LAYER_LOOK_OPERATIONS: FamiliesOf<FinishingOperation> = {
     check: ({ itemIds }) => void croppedLayers(itemIds),
     describe: ({ itemIds, crop }) => `${crop ? 'Crop' : 'Remove the crop of'} ${layersName(itemIds)}`,
     apply({ itemIds, crop }) {
-      for (const { id } of croppedLayers(itemIds)) {
-        updateItem(id, { crop: crop ? normalizeCrop(crop) : undefined })
-      }
+      const patch = { crop: crop ? normalizeCrop(crop) : undefined }
+      updateItems(croppedLayers(itemIds).map(({ id }) => [id, patch]))
     },
   },
   set_blend_mode: {
     check: ({ itemIds }) => void blendedLayers(itemIds),
     describe: ({ itemIds, blendMode }) => `Blend ${layersName(itemIds)} by ${blendMode}`,
     apply({ itemIds, blendMode }) {
-      for (const { id } of blendedLayers(itemIds)) updateItem(id, { blendMode })
+      updateItems(blendedLayers(itemIds).map(({ id }) => [id, { blendMode }]))
     },
   },
   set_layer_styles: {
@@ -36,9 +35,12 @@ export const LAYER_LOOK_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     describe: ({ itemIds, styles }) => `Set ${Object.keys(styles).join(', ')} of ${layersName(itemIds)}`,
     apply({ itemIds, styles }) {
-      for (const { id, layerStyles } of styledLayers(itemIds)) {
-        updateItem(id, { layerStyles: mergeLayerStyles(layerStyles, styles) })
-      }
+      updateItems(
+        styledLayers(itemIds).map(({ id, layerStyles }) => [
+          id,
+          { layerStyles: mergeLayerStyles(layerStyles, styles) },
+        ]),
+      )
     },
   },
   add_adjustment_layer: {

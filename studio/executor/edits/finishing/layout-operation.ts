@@ -3,7 +3,7 @@ import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
 import type { Size } from '@/base/geometry'
 import { endsOf } from '@/base/known-entries'
 import { mapTuple } from '@/base/map-tuple'
-import { updateItem } from '@/document/core/item-commands'
+import { updateItems } from '@/document/core/item-commands'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
@@ -29,9 +29,8 @@ export const LAYOUT_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     describe: ({ itemIds, mode }) => `Lay out ${layersName(itemIds)}: ${mode.replaceAll('_', ' ')}`,
     apply({ itemIds, mode }, canvas) {
-      for (const [id, transform] of arrangedBoxes(distinctLayers(itemIds), mode, canvas)) {
-        updateItem(id, { transform })
-      }
+      const boxes = arrangedBoxes(distinctLayers(itemIds), mode, canvas)
+      updateItems(boxes.map(([id, transform]) => [id, { transform }]))
     },
   },
 }

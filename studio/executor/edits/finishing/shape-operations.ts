@@ -1,7 +1,7 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import type { RequestedShapeStyle } from '@quobrix/agent-core/operations/shapes'
 import { quoteOutside } from '@quobrix/agent-core/wording/outside-text'
-import { addItem, updateItem } from '@/document/core/item-commands'
+import { addItem, updateItems } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createShapeItem } from '@/document/core/new-items'
@@ -45,9 +45,9 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
     describe: ({ itemIds, style }) => `Set ${Object.keys(style).join(', ')} of ${layersName(itemIds)}`,
     apply({ itemIds, style }, _canvas, { notes }) {
-      for (const shape of shapeLayers(itemIds)) {
-        const patch = shapeStylePatch(shape, style)
-        updateItem(shape.id, patch)
+      const changes = shapeLayers(itemIds).map((shape) => ({ shape, patch: shapeStylePatch(shape, style) }))
+      updateItems(changes.map(({ shape, patch }) => [shape.id, patch]))
+      for (const { shape, patch } of changes) {
         removeOrphanedKeys(shape.id)
         notes.push(...tellUnseen({ ...shape, ...patch } as ShapeItem, style))
       }

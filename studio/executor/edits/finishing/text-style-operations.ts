@@ -1,6 +1,6 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { counted } from '@quobrix/agent-core/wording/counted'
-import { updateItem } from '@/document/core/item-commands'
+import { updateItem, updateItems } from '@/document/core/item-commands'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TextItem, TimelineItem } from '@/document/records'
 import { applyTextStylePreset, findTextStylePreset } from '@/document/values/text-style-presets'
@@ -25,8 +25,9 @@ export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
         await Promise.all(texts.map((text) => waitForTextFaces(styled(text, operation))))
     },
     apply(operation, _canvas, { notes }) {
-      for (const text of textLayers(operation.itemIds)) {
-        updateItem(text.id, textStylePatch(text, operation))
+      const texts = textLayers(operation.itemIds)
+      updateItems(texts.map((text) => [text.id, textStylePatch(text, operation)]))
+      for (const text of texts) {
         const note = tellNewLines(text, styled(text, operation))
         if (note) notes.push(note)
       }
@@ -40,9 +41,12 @@ export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
     describe: ({ itemIds, presetId }) =>
       `Give ${layersName(itemIds)} the text style ${stylePreset(presetId).label}`,
     apply({ itemIds, presetId, scale }, canvas) {
-      for (const text of textLayers(itemIds)) {
-        updateItem(text.id, applyTextStylePreset(text, presetId, canvas, scale) as ItemPatch)
-      }
+      updateItems(
+        textLayers(itemIds).map((text) => [
+          text.id,
+          applyTextStylePreset(text, presetId, canvas, scale) as ItemPatch,
+        ]),
+      )
     },
   },
   style_text: {

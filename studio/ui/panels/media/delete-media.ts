@@ -1,3 +1,4 @@
+import { drawLater } from '@/base/late-views'
 import { notices } from '@/base/notices'
 import { errorText } from '@/base/text-error'
 import { removeItemsFromTimeline } from '@/document/compositions/composition-rules'
@@ -13,8 +14,10 @@ export async function deleteMediaWithClips(mediaIds: readonly string[]): Promise
     return
   }
   const deleted = new Set(mediaIds)
-  changeEveryTimelineForGood('REMOVE_PROJECT_ITEMS', (timeline) => {
-    const clips = timeline.items.filter(({ mediaId }) => mediaId && deleted.has(mediaId))
-    return removeItemsFromTimeline(timeline, new Set(clips.map(({ id }) => id)))
-  })
+  drawLater(() =>
+    changeEveryTimelineForGood('REMOVE_PROJECT_ITEMS', (timeline) => {
+      const clips = timeline.items.filter(({ mediaId }) => mediaId && deleted.has(mediaId))
+      return removeItemsFromTimeline(timeline, new Set(clips.map(({ id }) => id)))
+    }),
+  )
 }

@@ -68,10 +68,12 @@ async function importGroups(
   importGroup: (group: readonly FileSystemFileHandle[], run: ImportRun) => Promise<ImportedMedia[]>,
 ): Promise<ImportedMedia[]> {
   const isAlone = (handle: FileSystemFileHandle) => /^(video|audio)$/.test(fileTypeOf(handle).kind ?? '')
-  const related = handles.filter((handle) => !isAlone(handle))
+  const { mediaLibraryService } = await import('@/storage/library/media-library-service')
+  const related = await mediaLibraryService.groupPickedFiles(handles.filter((handle) => !isAlone(handle)))
+  const groupByFirst = new Map(related.map((group) => [group.handle, group.handles]))
   const groups = handles.flatMap((handle) => {
-    if (isAlone(handle)) return [[handle]]
-    return handle === related[0] ? [related] : []
+    const group = isAlone(handle) ? [handle] : groupByFirst.get(handle)
+    return group ? [group] : []
   })
   const run = startImportRun()
   const imported = await importInTurn(groups.map((group) => () => importGroup(group, run)))

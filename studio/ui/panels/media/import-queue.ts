@@ -21,7 +21,13 @@ export const ImportQueueStore = createStore<ImportQueue>(() => ({ done: 0, total
 /** `settle` gets what the step imported; nothing when it failed or was given up. */
 const waiting: { step: ImportStep; settle(media: readonly ImportedMedia[]): void }[] = []
 
-/** One after the other, so that the person sees how much is still to come and can stop it. */
+/** The more wait, the more are read side by side. */
+const MOST_AT_ONCE = 8
+const WAITING_FOR_EACH = 4
+
+const underWay = new Set<Promise<void>>()
+
+/** The person sees how much is still to come and can stop it. */
 export async function importInTurn(steps: readonly ImportStep[]): Promise<ImportedMedia[]> {
   const isRunning = waiting.length > 0 || ImportQueueStore.getState().total > 0
   const imports = steps.map(
@@ -35,7 +41,7 @@ export async function importInTurn(steps: readonly ImportStep[]): Promise<Import
 /** What is being read now still arrives. */
 export function stopImport(): void {
   giveUpWaiting()
-  ImportQueueStore.setState(({ done }) => ({ total: done + 1 }))
+  ImportQueueStore.setState(({ done }) => ({ total: done + underWay.size }))
 }
 
 async function workOff(): Promise<void> {
@@ -47,14 +53,22 @@ async function workOff(): Promise<void> {
     title: translate('media.import.leaveTitle'),
     description: translate('media.import.leave'),
   })
-  for (let next = waiting.shift(); next; next = waiting.shift()) {
-    const media = await next.step().catch((error: Error) => {
+  const run = async ({ step, settle }: (typeof waiting)[number]) => {
+    const media = await step().catch((error: Error) => {
       notices.error(errorText(error))
       return []
     })
-    next.settle(media)
+    settle(media)
     if (MediaLibraryStore.getState().currentProjectId !== projectId) giveUpWaiting()
     ImportQueueStore.setState(({ done }) => ({ done: done + 1 }))
+  }
+  while (waiting.length + underWay.size > 0) {
+    const atOnce = Math.min(MOST_AT_ONCE, Math.ceil(waiting.length / WAITING_FOR_EACH))
+    for (const next of waiting.splice(0, atOnce - underWay.size)) {
+      const importing = run(next).finally(() => underWay.delete(importing))
+      underWay.add(importing)
+    }
+    await Promise.race(underWay)
   }
   ImportQueueStore.setState({ done: 0, total: 0 })
   allowLeaving()

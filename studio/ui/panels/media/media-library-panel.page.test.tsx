@@ -178,6 +178,27 @@ test('a card stays where it is while more files come in', async () => {
   expect(moved).toEqual([])
 })
 
+test('many files are read side by side, and come in one behind the other', async () => {
+  const fileNames = Array.from({ length: 24 }, (_, at) => `${at + 10}.mp4`)
+  const { processMedia } = libraryPorts
+  let reading = 0
+  let most = 0
+  vi.spyOn(libraryPorts, 'processMedia').mockImplementation(async (...file) => {
+    most = Math.max(most, ++reading)
+    // The first of those that are read together takes longest.
+    await new Promise((resolve) => setTimeout(resolve, 40 / reading))
+    reading--
+    return processMedia(...file)
+  })
+  const lists: string[][] = []
+  onTestFinished(MediaLibraryStore.subscribe(() => lists.push(names())))
+  choose(...(await Promise.all(fileNames.map((name) => fileHandle(name)))))
+  await importLinkedFiles()
+  expect(most).toBeGreaterThan(2)
+  for (const list of lists) expect(list).toEqual(fileNames.slice(0, list.length))
+  expect(names()).toEqual(fileNames)
+})
+
 test('a card takes the selection along when it belongs to it', async () => {
   const [first, second, third] = await importAll('one.mp4', 'two.mp4', 'three.mp4')
   await userEvent.click(card('one.mp4'))

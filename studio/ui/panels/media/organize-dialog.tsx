@@ -1,4 +1,4 @@
-import { type ComponentProps, type FormEvent, useId, useState } from 'react'
+import { type ComponentProps, type FormEvent, useId, useMemo, useState } from 'react'
 import { firstOf } from '@/base/known-entries'
 import { errorText } from '@/base/text-error'
 import type { TextIn } from '@/base/translate'
@@ -45,8 +45,10 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
   }))
   const [error, setError] = useState<string | null>(null)
   const folderId = useId()
-  const placements = organization.assets.filter(({ assetId }) => choice.assetIds.includes(assetId))
-  const presentTags = [...new Set(placements.flatMap(({ tags }) => tags))]
+  const presentTags = useMemo(() => {
+    const chosen = new Set(media.map(({ id }) => id))
+    return [...new Set(organization.assets.flatMap(({ assetId, tags }) => (chosen.has(assetId) ? tags : [])))]
+  }, [media, organization])
   const change = (patch: Partial<OrganizeChoice>) => setChoice({ ...choice, ...patch })
   const apply = (event: FormEvent) => {
     event.preventDefault()
