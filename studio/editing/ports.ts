@@ -11,8 +11,8 @@ import type {
 } from '@/document/records'
 
 interface EditingPorts {
-  /** Call it before a 3D layer changes its parent and the answer after it; null when its keys may stay. */
-  rebaseLayerKeys(childId: string, frame: number, canvas: Canvas): (() => void) | null
+  /** Call it before layers change their parent and the answer after it: those in 3D stay where they are. */
+  rebaseLayerKeys(childIds: readonly string[], frame: number, canvas: Canvas): () => void
   parentReference3DAt(parentId: string, frame: number, canvas: Canvas): Matrix4 | undefined
   /** The 3D scene that expressions of a timeline read; nothing without 3D layers. */
   makeCompositionScene3D(
@@ -35,7 +35,7 @@ interface EditingPorts {
 
 /** What edits need of 3D scenes and of sound; filled at the page's start. */
 export const editingPorts: EditingPorts = {
-  rebaseLayerKeys: () => null,
+  rebaseLayerKeys: () => () => {},
   parentReference3DAt: () => undefined,
   makeCompositionScene3D: () => undefined,
   followSoundLevels: () => () => undefined,

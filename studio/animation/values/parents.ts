@@ -100,8 +100,8 @@ export function localAndWorldTransform(
   item: TimelineItem,
   resolver: TransformResolver,
   moving: ReadonlySet<string> = new Set(),
+  session: TransformSession = createTransformSession(),
 ): Pose {
-  const session = createTransformSession()
   const local = localTransformOf(item, resolver, session)
   const chain = ikChainOf(item, resolver.getItem)
   const keepsTurn =

@@ -1,4 +1,5 @@
-import { bindTransformParent, worldTransformOf } from '@/animation/values/parents'
+import type { TransformSession } from '@/animation/records'
+import { bindTransformParent, createTransformSession, worldTransformOf } from '@/animation/values/parents'
 import { runHistoryCommand } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
@@ -30,12 +31,12 @@ export interface GroupRequest {
 
 type ParentPatch = [itemId: string, patch: { transformParent: TransformParent }]
 
-/** Binds the layers to the controller that the planner makes, without moving them. */
-export function createGroupController(
+/** Binds the layers to the controller that the planner makes, without moving them. It pauses between the layers. */
+export function* createGroupController(
   { childItemIds, frame, canvas }: GroupRequest,
   commandName: StepName,
   planController: (children: TimelineItem[], childWorlds: ItemTransform[]) => GroupPlan | undefined,
-): Outcome<{ group: ControllerItem }> {
+): Generator<void, Outcome<{ group: ControllerItem }>> {
   const { itemById } = ItemsStore.getState()
   const ids = [...new Set(childItemIds)]
   const children = ids.flatMap((id) => itemById.get(id) ?? []).filter(canJoinGroup)
@@ -44,13 +45,16 @@ export function createGroupController(
   const noLayers: Refusal = { ok: false, reason: 'no-layers' }
   if (children.length === 0 || children.length < ids.length) return noLayers
   const resolver = openTransformResolver(frame, canvas)
-  const plan = planController(
-    children,
-    children.map((child) => worldTransformOf(child, resolver)),
-  )
+  const session = createTransformSession()
+  const childWorlds: ItemTransform[] = []
+  for (const child of children) {
+    childWorlds.push(worldTransformOf(child, resolver, session))
+    yield
+  }
+  const plan = planController(children, childWorlds)
   if (!plan) return noLayers
   const controller = withinSharedParent(plan.controller, children, frame, canvas)
-  const patches = bindToParent(children, controller, frame, canvas)
+  const patches = yield* bindToParent(children, controller, frame, canvas, session)
   if (!patches) return noLayers
   runHistoryCommand(
     commandName,
@@ -67,31 +71,33 @@ export function createGroupController(
 }
 
 /** Patches under which the layers stay where they are, with this version of their parent; null when one is gone. */
-export function bindToParent(
+export function* bindToParent(
   children: readonly TimelineItem[],
   parent: TimelineItem,
   frame: number,
   canvas: Canvas,
-): ParentPatch[] | null {
-  const { getItem, getKeyframes } = openLookUps()
-  const getVersion = (id: string) => (id === parent.id ? parent : getItem(id))
-  const parentWorld = worldTransformOf(parent, openTransformResolver(frame, canvas, getVersion))
+  session: TransformSession = createTransformSession(),
+): Generator<void, ParentPatch[] | null> {
+  const { getItem } = openLookUps()
+  const withVersion = openTransformResolver(frame, canvas, (id) => (id === parent.id ? parent : getItem(id)))
+  const parentWorld = worldTransformOf(parent, withVersion)
   // The layers themselves still hang on the stored parent.
-  const isStored = getItem(parent.id) !== undefined
+  const resolver = getItem(parent.id) ? openTransformResolver(frame, canvas) : withVersion
   const moving = new Set(children.map((child) => child.id))
   const patches: ParentPatch[] = []
   for (const child of children) {
     const plan = planParentBinding(child.id, {
       frame,
       canvas,
-      getKeyframes,
+      resolver,
+      session,
       moving,
       parentWorld,
       parentItemId: parent.id,
-      getItem: isStored ? getItem : getVersion,
     })
     if (plan.status === 'invalid') return null
     patches.push([child.id, { transformParent: plan.binding }])
+    yield
   }
   return patches
 }

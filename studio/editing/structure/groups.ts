@@ -1,4 +1,5 @@
 import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { stateAnimationKeys } from '@/animation/drivers/behaviours'
 import { animatableColorKeys, colorPropertyReader } from '@/animation/properties/animatable-properties'
 import { propertyAccess } from '@/animation/properties/property-access'
@@ -39,18 +40,24 @@ import { boxCorners } from './box-corners'
 import { bindToParent, createGroupController, type GroupPlan, type GroupRequest } from './group-controller'
 import { isFrameReserved, isStateKey, writeStateKeys } from './group-state-keys'
 import { groupTrackPlacement } from './group-tracks'
-import { openTransformResolver, setTransformParentForItems } from './parents'
+import { openTransformResolver, setTransformParentInSteps } from './parents'
 
 type Padding = readonly [top: number, right: number, bottom: number, left: number]
 
 const STATE_VALUES = ['x', 'y', 'width', 'height', 'rotation', 'opacity'] as const
 const STATE_SOURCE: KeySource = { kind: 'group-state' }
 
+type BoxRequest = GroupRequest & { groupStyle?: GroupStyle }
+
 /** A new group controller around the layers. */
-export function groupItemsInBox({
+export function groupItemsInBox(request: BoxRequest): Outcome<{ group: TimelineItem }> {
+  return runAtOnce(groupInBoxInSteps(request))
+}
+
+export function groupInBoxInSteps({
   groupStyle,
   ...request
-}: GroupRequest & { groupStyle?: GroupStyle }): Outcome<{ group: TimelineItem }> {
+}: BoxRequest): Generator<void, Outcome<{ group: TimelineItem }>> {
   return createGroupController(request, 'GROUP_IN_BOX', (children, childWorlds) =>
     planGroupInBox({ children, childWorlds, tracks: ItemsStore.getState().tracks, groupStyle }),
   )
@@ -90,16 +97,20 @@ function planGroupInBox({
   return { controller, track }
 }
 
-/** Dissolves groups; their layers keep their place, and tracks that only the groups used go. */
-export function ungroupItems({
-  groupItemIds,
-  frame,
-  canvas,
-}: {
+interface UngroupRequest {
   groupItemIds: readonly string[]
   frame: number
   canvas: Canvas
-}): Outcome {
+}
+
+/** Dissolves groups; their layers keep their place, and tracks that only the groups used go. */
+export function ungroupItems(request: UngroupRequest): Outcome {
+  const payload = { groupIds: request.groupItemIds }
+  return HistoryStore.getState().group({ type: 'UNGROUP', payload }, () => runAtOnce(ungroupInSteps(request)))
+}
+
+/** Inside a command. */
+export function* ungroupInSteps({ groupItemIds, frame, canvas }: UngroupRequest): Generator<void, Outcome> {
   const { itemById } = ItemsStore.getState()
   const groups = [...new Set(groupItemIds)].flatMap((id) => itemById.get(id) ?? []).filter(isGroupController)
   const groupIds = new Set(groups.map((group) => group.id))
@@ -107,18 +118,16 @@ export function ungroupItems({
   if (groups.length === 0) return { ok: false, reason: 'no-group' }
   const locked = trackLockRefusal([...groups, ...children].map(({ trackId }) => trackId))
   if (locked) return locked
-  HistoryStore.getState().group({ type: 'UNGROUP', payload: { groupIds: [...groupIds] } }, () => {
-    for (const child of children) settleStateKeys(child, frame)
-    const outerParents = new Map(children.map((child) => [child.id, parentBeyond(child, groupIds)]))
-    for (const parentItemId of new Set(outerParents.values())) {
-      const childItemIds = [...outerParents.keys()].filter((id) => outerParents.get(id) === parentItemId)
-      setTransformParentForItems({ childItemIds, parentItemId, frame, canvas })
-    }
-    removeItems([...groupIds])
-    const { tracks, itemsByTrackId, setTracks } = ItemsStore.getState()
-    const emptied = new Set(groups.map((group) => group.trackId).filter((id) => !itemsByTrackId.has(id)))
-    setTracks(normalizeTrackGroups(tracks.filter((track) => !emptied.has(track.id))))
-  })
+  for (const child of children) settleStateKeys(child, frame)
+  const outerParents = new Map(children.map((child) => [child.id, parentBeyond(child, groupIds)]))
+  for (const parentItemId of new Set(outerParents.values())) {
+    const childItemIds = [...outerParents.keys()].filter((id) => outerParents.get(id) === parentItemId)
+    yield* setTransformParentInSteps({ childItemIds, parentItemId, frame, canvas })
+  }
+  removeItems([...groupIds])
+  const { tracks, itemsByTrackId, setTracks } = ItemsStore.getState()
+  const emptied = new Set(groups.map((group) => group.trackId).filter((id) => !itemsByTrackId.has(id)))
+  setTracks(normalizeTrackGroups(tracks.filter((track) => !emptied.has(track.id))))
   return { ok: true }
 }
 
@@ -150,7 +159,7 @@ export function fitGroup({
     group.transformParent || group.rig ? worldToLocalTransform(group, around, resolver) : box
   const { anchorX: _ownX, anchorY: _ownY, ...own }: ItemTransform = group.transform ?? around
   const transform: ItemTransform = { ...own, x, y, width, height }
-  const patches = bindToParent(children, { ...group, transform }, frame, canvas)
+  const patches = runAtOnce(bindToParent(children, { ...group, transform }, frame, canvas))
   if (!patches) return false
   runHistoryCommand(
     'FIT_GROUP',
@@ -288,6 +297,7 @@ function groupsWithStates(items: readonly TimelineItem[]) {
 /** The layer keeps for good what a state gives it at the frame. */
 function settleStateKeys(child: TimelineItem, frame: number): void {
   const lanes = KeyframesStore.getState().getKeyframesForItem(child.id)?.properties ?? []
+  if (lanes.length === 0) return
   const shown = ownTransformAt(child, frame)
   const settled = lanes
     .filter((lane) => lane.keyframes.length > 0 && lane.keyframes.every(isStateKey))

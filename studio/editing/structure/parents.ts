@@ -1,8 +1,14 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { dependsThroughParentsOrLinks, drivesTransformElsewhere } from '@/animation/drivers/dependencies'
-import type { GetItem, GetKeyframes, TransformResolver } from '@/animation/records'
+import type { GetItem, GetKeyframes, TransformResolver, TransformSession } from '@/animation/records'
 import { pivotOf, radians } from '@/animation/values/box-matrix'
 import { createTransformResolver } from '@/animation/values/item-transform'
-import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
+import {
+  bindTransformParent,
+  createTransformSession,
+  localAndWorldTransform,
+  worldTransformOf,
+} from '@/animation/values/parents'
 import type { Point } from '@/base/geometry'
 import { lookUp } from '@/base/known-entries'
 import { runHistoryCommand } from '@/document/core/history'
@@ -19,34 +25,47 @@ import { editingPorts } from '../ports'
 /** Stays where it shows, goes onto the parent, or counts its own values in the parent's space again. */
 export type ParentBehavior = 'preserve-world' | 'snap-to-parent' | 'restore-local'
 
-/** Without a parent id it detaches. False, and nothing changes, when one of the layers cannot be bound so. */
-export function setTransformParentForItems({
-  childItemIds,
-  parentItemId,
-  behavior = 'preserve-world',
-  frame,
-  canvas,
-}: {
+interface ParentChange {
   childItemIds: readonly string[]
   parentItemId?: string
   behavior?: ParentBehavior
   /** Of the timeline, at which the poses are taken. */
   frame: number
   canvas: Canvas
-}): boolean {
+}
+
+/** Without a parent id it detaches. False, and nothing changes, when one of the layers cannot be bound so. */
+export function setTransformParentForItems(change: ParentChange): boolean {
+  return runAtOnce(setTransformParentInSteps(change))
+}
+
+/** The same with pauses, as each text among thousands may have to be laid out for it. */
+export function* setTransformParentInSteps({
+  childItemIds,
+  parentItemId,
+  behavior = 'preserve-world',
+  frame,
+  canvas,
+}: ParentChange): Generator<void, boolean> {
   const childIds = [...new Set(childItemIds)]
   if (childIds.some((id) => !canTakeParent(id, parentItemId))) return false
   const patches = new Map<string, ItemPatch>()
   const moving = new Set(childIds)
+  const pose = {
+    frame,
+    canvas,
+    resolver: openTransformResolver(frame, canvas),
+    session: createTransformSession(),
+  }
   for (const id of childIds) {
     const isFree = !parentItemId && (behavior === 'restore-local' || !parentOf(id))
-    const plan = planParentBinding(id, { parentItemId, behavior, frame, canvas, moving, ...openLookUps() })
+    const plan = planParentBinding(id, { parentItemId, behavior, moving, ...pose })
     if (plan.status === 'invalid') return false
     if (isFree) patches.set(id, { transformParent: undefined })
     else patches.set(id, parentItemId ? { transformParent: plan.binding } : freedLayer(id, plan.binding))
+    yield
   }
-  const pose = behavior === 'preserve-world' ? { frame, canvas } : undefined
-  return applyTransformParents(patches, parentItemId, pose)
+  return applyTransformParents(patches, parentItemId, behavior === 'preserve-world' ? pose : undefined)
 }
 
 interface ParentRequest {
@@ -56,8 +75,9 @@ interface ParentRequest {
   behavior?: ParentBehavior
   frame: number
   canvas: Canvas
-  getItem: GetItem
-  getKeyframes: GetKeyframes
+  /** Of that frame, as the session that all layers share. */
+  resolver: TransformResolver
+  session: TransformSession
   /** The layers that change parents together. */
   moving?: ReadonlySet<string>
 }
@@ -66,18 +86,12 @@ export function planParentBinding(
   childId: string,
   request: ParentRequest,
 ): { status: 'update'; binding: TransformParent } | { status: 'invalid' } {
-  const { parentItemId, behavior = 'preserve-world', frame, canvas, getItem, moving } = request
-  const child = getItem(childId)
-  const parent = getItem(parentItemId ?? '')
+  const { parentItemId, behavior = 'preserve-world', frame, canvas, resolver, session, moving } = request
+  const child = resolver.getItem(childId)
+  const parent = resolver.getItem(parentItemId ?? '')
   if (!child || (parentItemId && !parent)) return { status: 'invalid' }
-  const resolver = createTransformResolver({
-    ...openTransformSource(),
-    ...request,
-    markers: undefined,
-    evaluationSession: openEvaluationSession(),
-  })
-  const { local, world } = localAndWorldTransform(child, resolver, moving)
-  const parentWorld = request.parentWorld ?? (parent && worldTransformOf(parent, resolver))
+  const { local, world } = localAndWorldTransform(child, resolver, moving, session)
+  const parentWorld = request.parentWorld ?? (parent && worldTransformOf(parent, resolver, session))
   const keeps3D = behavior === 'preserve-world' && isIn3D(child) && parentItemId
   const binding = bindTransformParent({
     childLocal: local,
@@ -100,11 +114,9 @@ function applyTransformParents(
   return runHistoryCommand(
     patches.size === 1 ? 'SET_TRANSFORM_PARENT' : 'SET_TRANSFORM_PARENTS',
     () => {
-      const rebases = childItemIds.map(
-        (id) => pose && editingPorts.rebaseLayerKeys(id, pose.frame, pose.canvas),
-      )
+      const rebase = pose && editingPorts.rebaseLayerKeys(childItemIds, pose.frame, pose.canvas)
       ItemsStore.getState()._updateItems([...patches])
-      for (const rebase of rebases) rebase?.()
+      rebase?.()
       return true
     },
     { childItemIds, parentItemId },

@@ -90,10 +90,10 @@ describe('cameras', () => {
   })
 })
 
-describe('a layer with a new parent', () => {
+describe('layers with a new parent', () => {
   beforeEach(() => Object.assign(editingPorts, { rebaseLayerKeys, parentReference3DAt }))
 
-  it('stands where it stood, with all its keys', () => {
+  it('stand where they stood, with all their keys', () => {
     const keys = makeKeyframes('b', {
       x: [
         [0, 0],
@@ -106,13 +106,15 @@ describe('a layer with a new parent', () => {
         card('a', { rotationY: 40, rotationX: 20, x: 100 }),
         card('b', { z: 300 }),
         card('c', { rotationY: -70, z: 50 }),
+        card('d', { rotationX: 30, y: 200 }),
       ],
       keyframes: [keys],
     })
-    const cornersAt = (frame: number) => rounded(sceneNow(frame, canvas).corners(itemOf('b')))
+    const cornersAt = (frame: number) =>
+      ['b', 'd'].map((id) => rounded(sceneNow(frame, canvas).corners(itemOf(id))))
     const before = [cornersAt(0), cornersAt(50)]
     const bindTo = (parentItemId?: string) =>
-      setTransformParentForItems({ childItemIds: ['b'], parentItemId, frame: 0, canvas })
+      setTransformParentForItems({ childItemIds: ['b', 'd'], parentItemId, frame: 0, canvas })
     for (const parent of ['a', 'c', undefined]) {
       expect(bindTo(parent)).toBe(true)
       expect([cornersAt(0), cornersAt(50)]).toEqual(before)

@@ -14,15 +14,11 @@ import { anglesOf } from '../math/angles'
 import { rotationMatrix } from '../math/layer-model'
 import { normalize3 } from '../math/vectors'
 import { cameraKindOf, is3DByType, lightAimOf } from '../placement/layer-lookups'
+import type { Scene3DResolver } from '../placement/scene-resolver'
 import { sceneNow } from './scene-now'
 
 /** Below this nothing has moved. */
 const SAME = 1e-4
-
-/** Where a 3D layer stood before its parent changed. */
-interface Layer3DState {
-  placement: Matrix4
-}
 
 /** Ends a drag: `keyed` values become keys at the frame, the others plain values. */
 export function setLayers3DTransform(
@@ -68,33 +64,35 @@ export function writeLayerTransformValues(
   }
 }
 
-/** Call it before the parent changes and the answer after it, in the same command; null for a flat layer. */
-export function rebaseLayerKeys(childId: string, frame: number, canvas: Canvas): (() => void) | null {
-  const state = captureLayer3DState(childId, frame, canvas)
-  return state && (() => rebaseLayerKeysToParent(childId, state, frame, canvas))
+/** Call it before the parent changes and the answer after it, in the same command; flat layers stay as they are. */
+export function rebaseLayerKeys(childIds: readonly string[], frame: number, canvas: Canvas): () => void {
+  const { itemById } = ItemsStore.getState()
+  const children = childIds.flatMap((id) => itemById.get(id) ?? [])
+  const layers = children.filter((child) => child.threeD || is3DByType(child))
+  if (layers.length === 0) return () => {}
+  const before = sceneNow(frame, canvas)
+  const placements = layers.map((layer) => before.placementOf(before.item(layer.id) ?? layer))
+  return () => {
+    let scene = sceneNow(frame, canvas)
+    for (const [at, { id }] of layers.entries()) {
+      if (rebaseLayerKeysToParent(id, placements[at]!, scene, canvas)) scene = sceneNow(frame, canvas)
+    }
+  }
 }
 
-function captureLayer3DState(childId: string, frame: number, canvas: Canvas): Layer3DState | null {
-  const scene = sceneNow(frame, canvas)
-  const child = scene.item(childId)
-  if (!child || !(child.threeD || is3DByType(child))) return null
-  return { placement: scene.placementOf(child) }
-}
-
-/** Rewrites place and turn so that the layer stands at the frame where it stood. */
+/** Rewrites place and turn so that the layer stands in the scene where it stood. False when it does already. */
 function rebaseLayerKeysToParent(
   childId: string,
-  { placement }: Layer3DState,
-  frame: number,
+  placement: Matrix4,
+  scene: Scene3DResolver,
   canvas: Canvas,
-): void {
-  const scene = sceneNow(frame, canvas)
+): boolean {
   const child = scene.item(childId)
-  if (!child) return
+  if (!child) return false
   const { parent, anchor, values } = scene.positionInParent(childId)
   const back = invert4(scene.placementOf(child))
   const moved = back && multiply4(placement, back)
-  if (!moved || moved.every((value, at) => Math.abs(value - IDENTITY4[at]!) < SAME)) return
+  if (!moved || moved.every((value, at) => Math.abs(value - IDENTITY4[at]!) < SAME)) return false
   const change = seenFrom(scene.valueSpace(childId), moved)
   const offset: Vector3 = [anchor[0] - values[0], anchor[1] - values[1], 0]
   movePlaces(childId, ['x', 'y', 'z'], change, offset)
@@ -106,6 +104,7 @@ function rebaseLayerKeysToParent(
   } else {
     turnOrientations(childId, seenFrom(parent, moved))
   }
+  return true
 }
 
 /** A motion of the scene in the values of that space. */

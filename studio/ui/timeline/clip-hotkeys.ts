@@ -1,6 +1,7 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { drawLater } from '@/base/late-views'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { runLongCommand } from '@/document/core/history'
 import { removeItems } from '@/document/core/item-commands'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -17,7 +18,7 @@ import { removeTransitions } from '@/editing/clips/transition-commands'
 import { clipsAtPlayhead, findStoryTrackId } from '@/editing/interaction/clip-at-playhead'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
 import { tellRefusal } from '@/editing/refusals'
-import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
+import { groupInBoxInSteps, groupItemsInBox, ungroupInSteps, ungroupItems } from '@/editing/structure/groups'
 import { ClipClipboardStore } from './clips/clip-clipboard'
 import { addCrossfade } from './clips/cut-crossfade'
 import { freezeAtPlayhead } from './clips/freeze-at-playhead'
@@ -33,8 +34,8 @@ const commands: ClipHotkeys = {
   LINK_AUDIO_VIDEO: () => tellRefusal(linkItems(selectedIds())),
   UNLINK_AUDIO_VIDEO: () => tellRefusal(unlinkItems(selectedIds())),
   INSERT_FREEZE_FRAME: () => void freezeAtPlayhead(),
-  GROUP_LAYERS: groupSelected,
-  UNGROUP_LAYERS: () => tellRefusal(ungroupItems({ groupItemIds: selectedIds(), ...currentPose() })),
+  GROUP_LAYERS: () => void groupSelected(),
+  UNGROUP_LAYERS: () => void ungroupSelected(),
   CLEAR_KEYFRAMES: () => clearKeyframes(selectedIds()),
   CUT: () => {
     const ids = chosenIds()
@@ -132,10 +133,18 @@ function rippleDelete(): void {
   else if (storyTrackId) closeGapAt(storyTrackId, PlaybackStore.getState().currentFrame)
 }
 
-function groupSelected(): void {
-  const grouped = groupItemsInBox({ childItemIds: selectedIds(), ...currentPose() })
+/** While the page stays free, as the next one. */
+async function groupSelected(): Promise<void> {
+  const request = { childItemIds: selectedIds(), ...currentPose() }
+  const grouped =
+    (await runLongCommand('GROUP_IN_BOX', () => groupInBoxInSteps(request))) ?? groupItemsInBox(request)
   if (grouped.ok) SelectionStore.getState().selectItems([grouped.group.id])
   else tellRefusal(grouped)
+}
+
+async function ungroupSelected(): Promise<void> {
+  const request = { groupItemIds: selectedIds(), ...currentPose() }
+  tellRefusal((await runLongCommand('UNGROUP', () => ungroupInSteps(request))) ?? ungroupItems(request))
 }
 
 function currentPose() {

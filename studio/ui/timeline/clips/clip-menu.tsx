@@ -126,7 +126,12 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
             {entries.map(
               ({ run, isBusy, ...words }) =>
                 run && (
-                  <MenuRow key={keyOf(words)} {...words} disabled={isBusy} onSelect={() => drawLater(run)} />
+                  <MenuRow
+                    key={keyOf(words)}
+                    {...words}
+                    disabled={isBusy}
+                    onSelect={() => runAfterClosing(run)}
+                  />
                 ),
             )}
             <DropdownMenuSeparator />
@@ -145,6 +150,11 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
       </ContextMenu>
     </div>
   )
+}
+
+/** In a task of its own: an edit or dialog for thousands of clips holds the page no longer than it must. */
+function runAfterClosing(run: () => void): void {
+  setTimeout(() => drawLater(run))
 }
 
 /** What the hosted models can make of a picture. */

@@ -115,8 +115,10 @@ function markersInView(markers: readonly Marker[], { start, end }: FrameRange): 
     ({ frame, durationInFrames = 0 }) => frame <= end && frame + durationInFrames >= start,
   )
   if (inView.length <= MOST_FLAGS) return new Set(inView)
+  // In places of 2, 4, 8… frames, so that the same flags stay at the next steps of a zoom.
+  const placeFrames = 2 ** Math.ceil(Math.log2((end - start) / MOST_FLAGS))
   const placeOf = (marker: Marker) =>
-    marker.durationInFrames ? marker : Math.floor((marker.frame * MOST_FLAGS) / (end - start))
+    marker.durationInFrames ? marker : Math.floor(marker.frame / placeFrames)
   return new Set(new Map(inView.map((marker) => [placeOf(marker), marker])).values())
 }
 
