@@ -1,6 +1,7 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { createLogger, newOperationId } from '@/base/logger'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
-import { runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand, runLongCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -38,20 +39,29 @@ interface PresetRequest {
 /** One result a request; a layer that cannot have its preset does not stop the others. */
 export function applyPresets(requests: readonly PresetRequest[]): PresetApplyResult[] {
   if (requests.length === 0) return []
-  return runHistoryCommand(
-    'APPLY_PRESETS',
-    () => {
-      const canvas = openCanvas()
-      const changed = new Map<string, Layer>()
-      const results = requests.map((request) => applyToItem(request, canvas, changed))
-      writeLayers(...changed.values())
-      return results
-    },
-    {
-      count: requests.length,
-      presetIds: [...new Set(requests.map(({ presetId }) => presetId))],
-    },
-  )
+  return runHistoryCommand('APPLY_PRESETS', () => runAtOnce(applyInTurn(requests)), detailsOf(requests))
+}
+
+/** The same while the page stays free: thousands of layers may be selected. */
+export async function applyPresetsToMany(requests: readonly PresetRequest[]): Promise<PresetApplyResult[]> {
+  const work = () => applyInTurn(requests)
+  return (await runLongCommand('APPLY_PRESETS', work, detailsOf(requests))) ?? applyPresets(requests)
+}
+
+function detailsOf(requests: readonly PresetRequest[]): Record<string, unknown> {
+  return { count: requests.length, presetIds: [...new Set(requests.map(({ presetId }) => presetId))] }
+}
+
+function* applyInTurn(requests: readonly PresetRequest[]): Generator<void, PresetApplyResult[]> {
+  const canvas = openCanvas()
+  const changed = new Map<string, Layer>()
+  const results: PresetApplyResult[] = []
+  for (const request of requests) {
+    results.push(applyToItem(request, canvas, changed))
+    yield
+  }
+  writeLayers(...changed.values())
+  return results
 }
 
 /** Puts a look into a motion slot of texts. Answers how many took it. */

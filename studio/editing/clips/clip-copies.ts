@@ -1,6 +1,6 @@
 import { scanExpressionDependencies } from '@/animation/drivers/expressions'
 import { groupBy } from '@/base/group-by'
-import { newId } from '@/base/ids'
+import { idRenewal, newId } from '@/base/ids'
 import { lookUp } from '@/base/known-entries'
 import {
   itemAtFrameRate,
@@ -79,11 +79,13 @@ export function addCopies(clips: TakenClips, placements: readonly CopyPlace[]): 
     labelOfCopy: freeLabels(clips),
   }
   const keyframesOf = new Map(clips.keyframes.map((container) => [container.itemId, container]))
+  const renewKey = idRenewal()
   const animations = clips.items.map((item) =>
     copyAnimation(
       { keyframes: keyframesOf.get(item.id), ownership: item.ownership },
       lookUp(copyOf, item.id).id,
       layers,
+      renewKey,
     ),
   )
   ItemsStore.getState()._addItems(

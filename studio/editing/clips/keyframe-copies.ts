@@ -1,5 +1,5 @@
 import { rewriteExpressionReferences } from '@/animation/drivers/expressions'
-import { idRenewal, newId } from '@/base/ids'
+import { newId } from '@/base/ids'
 import type {
   GroupAnimation,
   ItemKeyframes,
@@ -21,8 +21,8 @@ export function copyAnimation(
   source: { keyframes?: ItemKeyframes; ownership?: ItemOwnership },
   itemId: string,
   layers: CopiedLayers,
+  renewKey: RenewId,
 ): { keyframes?: ItemKeyframes; ownership?: ItemOwnership } {
-  const renewKey = idRenewal()
   const { keyframes, ownership } = source
   return {
     ...(keyframes && { keyframes: copyKeyframes(keyframes, itemId, layers, renewKey) }),

@@ -142,19 +142,17 @@ export function scaleTextSizes(item: TextItem, factor: number): TextItem {
   }
 }
 
-const FLOORS = {
-  fontSize: 1,
-  lineHeight: 0.1,
-  paragraphSpacing: 0,
-  textPadding: 0,
-  backgroundRadius: 0,
-} as const
+const FLOORS = [
+  ['fontSize', 1],
+  ['lineHeight', 0.1],
+  ['paragraphSpacing', 0],
+  ['textPadding', 0],
+  ['backgroundRadius', 0],
+] as const
 
 /** Easings may swing a value below what can be drawn. */
 function withinFloors(item: TextItem): TextItem {
-  const low = Object.entries(FLOORS).filter(
-    ([key, floor]) => (item[key as keyof typeof FLOORS] ?? floor) < floor,
-  )
+  const low = FLOORS.filter(([key, floor]) => (item[key] ?? floor) < floor)
   const { textShadow, stroke } = item
   if (low.length === 0 && !(textShadow && textShadow.blur < 0) && !(stroke && stroke.width < 0)) return item
   return {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { TextItem, TextPath } from '@/document/records'
+import { notifyFontFamiliesLoaded } from '../fonts/load-notices'
 import type { TextMeasurer } from '../records'
 import { textItem } from '../test-fonts/text-fixture'
 import { sampleTextPath } from './path-geometry'
@@ -59,6 +60,21 @@ it('hides letters that find no room on a closed path and counts those past the e
   const shifted = onPath({ shape: 'arc', bend: 0 }, { textPathOffset: -10 })
   expect(shifted.path!.pastEnds).toBe(2)
   expect(shifted.lines[0]!.onPath!.clusters[0]!.point.x).toBeLessThan(0)
+})
+
+it('grows a box anew once it gets narrower, and once a font has arrived', () => {
+  const item = textItem({ text: 'ab cd', fontSize: 20, textPadding: 0 })
+  let widthOfLetters = 1
+  const late: TextMeasurer = {
+    ...measurer,
+    measure: (...asked) => widthOfLetters * measurer.measure(...asked),
+  }
+  const extentAt = (width: number) => neededBoxExtent(item, width, 20, late)!
+  const oneLine = extentAt(100)
+  expect([extentAt(30) / oneLine, extentAt(100)]).toEqual([2, oneLine])
+  widthOfLetters = 3
+  notifyFontFamiliesLoaded(['Late'])
+  expect(extentAt(100) / oneLine).toBe(2)
 })
 
 it('spreads a justified text over its path, and grows only the box of a preset', () => {

@@ -1,10 +1,28 @@
 import type { ItemTransform, TextItem } from '@/document/records'
+import { fontLoadGeneration } from '../fonts/load-notices'
 import type { TextLayoutResult, TextMeasurer } from '../records'
 import { layoutText } from './text-layout'
 import { resolveTextLayoutStyle } from './text-style'
 
+/** By text, its latest answer and what it was for: one that only moves is laid out once. */
+const latestExtents = new WeakMap<TextItem, { asked: readonly unknown[]; extent: number | null }>()
+
 /** The extent across its lines that a text needs with its padding; null where the box doesn't follow it. */
 export function neededBoxExtent(
+  item: TextItem,
+  boxWidth: number,
+  boxHeight: number,
+  measurer: TextMeasurer,
+): number | null {
+  const asked = [boxWidth, boxHeight, measurer, fontLoadGeneration()]
+  const latest = latestExtents.get(item)
+  if (latest && asked.every((value, at) => value === latest.asked[at])) return latest.extent
+  const extent = measureBoxExtent(item, boxWidth, boxHeight, measurer)
+  latestExtents.set(item, { asked, extent })
+  return extent
+}
+
+function measureBoxExtent(
   item: TextItem,
   boxWidth: number,
   boxHeight: number,

@@ -1,4 +1,4 @@
-import { applyPresets, presetApplicationsOf } from '@/animation/presets/apply-presets'
+import { applyPresetsToMany, presetApplicationsOf } from '@/animation/presets/apply-presets'
 import { checkPresetTarget } from '@/animation/presets/apply-to-layer'
 import { findPreset, listPresets } from '@/animation/presets/catalogue'
 import type { AnimationPreset, SavedPreset } from '@/animation/presets/records'
@@ -6,7 +6,7 @@ import { isSavedPreset } from '@/animation/presets/saved-presets'
 import type { PresetApplicationSummary } from '@/animation/records'
 import type { Translate } from '@/base/translate'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { TimelineItem } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { presetAppliedToast } from '../presets/preset-outcome'
 import { PresetSettingsStore, presetApplyOptions } from '../presets/preset-settings'
 import { savedMotionPicture } from '../presets/saved-motion'
@@ -41,9 +41,19 @@ export function shownSlotOf({ slot }: { slot: string }): ShownSlot {
   return slot === 'in' || slot === 'out' ? slot : 'loop'
 }
 
-/** The looks on the clip, by preset. */
-export function appliedPresets(item: TimelineItem) {
-  return presetApplicationsOf(item, KeyframesStore.getState().getKeyframesForItem(item.id))
+const knownLooks = new WeakMap<
+  TimelineItem,
+  { keyframes: ItemKeyframes | undefined; looks: readonly PresetApplicationSummary[] }
+>()
+
+/** The looks on the clip, by preset. With thousands chosen each is asked again and again. */
+export function appliedPresets(item: TimelineItem): readonly PresetApplicationSummary[] {
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  const known = knownLooks.get(item)
+  if (known && known.keyframes === keyframes) return known.looks
+  const looks = presetApplicationsOf(item, keyframes)
+  knownLooks.set(item, { keyframes, looks })
+  return looks
 }
 
 /** A preset that its owner threw away keeps the name under which it was applied. */
@@ -65,9 +75,10 @@ function presetEntry(
   group: string,
 ): LibraryEntry {
   const name = nameOf(translate, preset)
-  const apply = (items: readonly TimelineItem[]) => {
+  const apply = async (items: readonly TimelineItem[]) => {
     const options = presetApplyOptions(preset, PresetSettingsStore.getState())
-    const results = applyPresets(items.map(({ id }) => ({ itemId: id, presetId: preset.id, options })))
+    const requests = items.map(({ id }) => ({ itemId: id, presetId: preset.id, options }))
+    const results = await applyPresetsToMany(requests)
     presetAppliedToast(results, name, translate)
   }
   return {
@@ -80,10 +91,10 @@ function presetEntry(
     ...(isSavedPreset(preset) && {
       saved: { id: preset.id, name, list: SavedPresetStore.getState() },
     }),
-    add: () => apply(selectedClips()),
+    add: () => void apply(selectedClips()),
     drag: {
       library: {
-        clip: { takes: (item) => !checkPresetTarget(item, preset), drop: (item) => apply([item]) },
+        clip: { takes: (item) => !checkPresetTarget(item, preset), drop: (item) => void apply([item]) },
       },
     },
   }

@@ -1,8 +1,9 @@
-import { type CSSProperties, type MouseEvent, useMemo } from 'react'
+import { type CSSProperties, type MouseEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { baseValueOf, interpolateLane, valueAtFrame } from '@/animation/values/interpolation'
 import { firstOf } from '@/base/known-entries'
 import { translateOr } from '@/base/translate'
+import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -11,6 +12,7 @@ import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { addKeyframe, addVectorKeyframe, setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import type { PropertyValue } from '@/editing/records'
+import { useNearView } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MotionBand } from '@/ui/timeline/keyframes/bake-band'
 import {
@@ -29,7 +31,7 @@ import { startMotionKeyDrag } from './key-drag'
 import { LaneFields } from './lane-fields'
 import { type VectorPairRow, vectorPairsOf } from './layer-lanes'
 import { MotionKeysStore, referenceKey } from './motion-keys'
-import { motionScale } from './motion-scale'
+import { layoutLanes, motionScale } from './motion-scale'
 
 export interface MotionLane extends KeyRow {
   pair?: LanePair
@@ -46,10 +48,22 @@ interface LaneRowProps {
   property: string
   band: ProceduralBand | undefined
   shown: ShownFrames | null
+  /** Draws the lane only near what is seen. */
+  isLazy: boolean
 }
 
 /** One property: its name, its value, its diamond, and its keys on the timeline. */
-export function LaneRow({ item, itemKeyframes, property, band, shown }: LaneRowProps) {
+export function LaneRow(props: LaneRowProps) {
+  const row = useRef<HTMLDivElement>(null)
+  const isDrawn = useNearView(row, props.isLazy)
+  return (
+    <div ref={row} className="quobrix-motion-lane">
+      {isDrawn && <Lane {...props} />}
+    </div>
+  )
+}
+
+function Lane({ item, itemKeyframes, property, band, shown }: LaneRowProps) {
   const lane = useMemo(() => laneOf(item, itemKeyframes, property), [item, itemKeyframes, property])
   const { keys, kind, pair } = lane
   const clusters = clusterByFrames(keys, shown)
@@ -63,8 +77,10 @@ export function LaneRow({ item, itemKeyframes, property, band, shown }: LaneRowP
     const x = event.clientX - event.currentTarget.getBoundingClientRect().left
     addLaneKeyframe(item.id, property, motionScale.xToFrame(x))
   }
+  const lanes = useElement<HTMLDivElement>()
+  useLayoutEffect(() => layoutLanes(lanes.current))
   return (
-    <div className="quobrix-motion-lane">
+    <>
       <div
         className="quobrix-keyframe-property"
         data-pair={pair ? '' : undefined}
@@ -84,7 +100,7 @@ export function LaneRow({ item, itemKeyframes, property, band, shown }: LaneRowP
         )}
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the diamond beside it does the same for the keyboard. */}
-      <div data-keyframe-lanes="" onDoubleClick={addKey}>
+      <div ref={lanes} data-keyframe-lanes="" onDoubleClick={addKey}>
         {band && <MotionBand item={item} band={band} />}
         {linesBetween(clusters, shown).map(({ from, to }) => (
           <LaneConnector key={to.id} item={item} from={from} to={to} />
@@ -99,7 +115,7 @@ export function LaneRow({ item, itemKeyframes, property, band, shown }: LaneRowP
           />
         ))}
       </div>
-    </div>
+    </>
   )
 }
 

@@ -1,3 +1,4 @@
+import { drawLater } from '@/base/late-views'
 import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,15 +12,21 @@ import { pasteClipboard } from '@/ui/timeline/clips/clip-clipboard'
 export function duplicateLayers(itemIds: readonly string[]): void {
   const clips = takeClips(itemIds)
   if (clips.items.length === 0) return
-  runHistoryCommand(
-    'DUPLICATE_ITEMS',
-    () => SelectionStore.getState().selectItems(addOnNewTracks(clips, 0).map(({ id }) => id)),
-    { count: clips.items.length },
+  drawLater(() =>
+    runHistoryCommand(
+      'DUPLICATE_ITEMS',
+      () => SelectionStore.getState().selectItems(addOnNewTracks(clips, 0).map(({ id }) => id)),
+      { count: clips.items.length },
+    ),
   )
 }
 
 export function pasteLayers(frame: number): void {
-  pasteClipboard((clips) => addOnNewTracks(clips, frame - Math.min(...clips.items.map(({ from }) => from))))
+  drawLater(() =>
+    pasteClipboard((clips) =>
+      addOnNewTracks(clips, frame - Math.min(...clips.items.map(({ from }) => from))),
+    ),
+  )
 }
 
 /** The new tracks lie over one another as those of the originals do. */

@@ -10,7 +10,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { Keyframe, TimelineItem } from '@/document/records'
+import type { ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { dragMouse, nextFrame } from '@/ui/timeline/clips/mouse-fixture'
@@ -56,7 +56,7 @@ async function selectAround(from: Element, to: Element): Promise<void> {
   await dragMouse({ x: start.x - 12, y: start.y - 9 }, { x: end.x + 12, y: end.y + 9 })
 }
 
-async function open(items: TimelineItem[]): Promise<void> {
+async function open(items: TimelineItem[], keyframes: ItemKeyframes[] = []): Promise<void> {
   fillTimeline({
     items,
     keyframes: [
@@ -74,6 +74,7 @@ async function open(items: TimelineItem[]): Promise<void> {
         ],
       },
       { itemId: 'badge', properties: [{ property: 'rotation', keyframes: [key(10, 0), key(40, 90)] }] },
+      ...keyframes,
     ],
   })
   root.render(<MotionPanel />)
@@ -268,17 +269,26 @@ test.each([40, 300])('a copy that comes to lie below %i others is brought into v
   await expect.poll(() => rowOf(copy.id)?.getBoundingClientRect().bottom).toBeLessThanOrEqual(bottom + 1)
 })
 
-test('of many layers only those near the view are drawn; one with the focus stays', async () => {
-  const many = Array.from({ length: 300 }, (_, at) => layer(`layer${at}`, `V${at + 10}`, 0, 100))
-  await open([...LAYERS, ...many])
-  expect(document.querySelectorAll('[data-motion-layer-item-id]').length).toBeLessThan(120)
-  expect(document.querySelectorAll('.quobrix-motion-name').length).toBeLessThan(60)
-  const name = rowOf('title').querySelector<HTMLElement>('.quobrix-motion-name')!
-  name.focus()
-  const area = page.getByTestId('motion-layer-scroll-area').element()
-  area.scrollTop = area.scrollHeight
-  await expect.poll(() => rowOf('layer299')?.children.length).toBeGreaterThan(0)
-  expect([rowOf('badge').children.length, name.isConnected]).toEqual([0, true])
-  name.blur()
-  await expect.poll(() => name.isConnected).toBe(false)
-})
+test.each([
+  ['still', []],
+  ['animated', [{ property: 'opacity', keyframes: [key(0, 0), key(20, 1)] }]],
+])(
+  'of many %s layers only those near the view are drawn; one with the focus stays',
+  async (_, properties) => {
+    const many = Array.from({ length: 300 }, (_, at) => layer(`layer${at}`, `V${at + 10}`, 0, 100))
+    await open(
+      [...LAYERS, ...many],
+      many.map(({ id }) => ({ itemId: id, properties })),
+    )
+    expect(document.querySelectorAll('[data-motion-layer-item-id]').length).toBeLessThan(120)
+    expect(document.querySelectorAll('.quobrix-motion-name').length).toBeLessThan(60)
+    const name = rowOf('title').querySelector<HTMLElement>('.quobrix-motion-name')!
+    name.focus()
+    const area = page.getByTestId('motion-layer-scroll-area').element()
+    area.scrollTop = area.scrollHeight
+    await expect.poll(() => rowOf('layer299')?.children.length).toBeGreaterThan(0)
+    expect([rowOf('badge').children.length, name.isConnected]).toEqual([0, true])
+    name.blur()
+    await expect.poll(() => name.isConnected).toBe(false)
+  },
+)

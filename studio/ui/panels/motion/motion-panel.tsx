@@ -107,8 +107,9 @@ function LayerSheet() {
     () =>
       onNewSelectedClips(([copy]) => {
         const { items, tracks } = ItemsStore.getState()
-        const at = topDown(items, tracks).findIndex(({ id }) => id === copy.id)
-        if (at >= 0) showRow(rows.current, at, LANE_HEIGHT_PX)
+        const layers = topDown(items, tracks)
+        const at = layers.findIndex(({ id }) => id === copy.id)
+        if (at >= 0) showRow(rows.current, layers, at, roughRowHeight)
       }),
     [],
   )
@@ -185,12 +186,13 @@ function LayerRows() {
   const { filter, unfoldedLayers, expandedGroups } = useStore(MotionPanelStore, (state) => state)
   const trackById = useMemo(() => new Map(resolveTracks(tracks).map((track) => [track.id, track])), [tracks])
   const layers = useMemo(() => topDown(items, tracks), [items, tracks])
-  const isUnfolded = ({ id }: TimelineItem) => unfoldedLayers[id] ?? isAnimated(keyframesByItemId.get(id))
+  const isUnfolded = ({ id }: TimelineItem) =>
+    unfoldedLayers[id] ?? countKeyedLanes(keyframesByItemId.get(id)) > 0
   if (layers.length === 0) {
     return <p className="quobrix-keyframe-hint">{translate('editor.layerTree.empty')}</p>
   }
   return (
-    <RowBlocks rows={layers} rowHeight={LANE_HEIGHT_PX} isHigher={isUnfolded}>
+    <RowBlocks rows={layers} rowHeight={roughRowHeight}>
       {(item) => (
         <MotionRow
           key={item.id}
@@ -214,11 +216,19 @@ function topDown(items: readonly TimelineItem[], tracks: readonly Track[]): Time
   return items.toSorted((a, b) => orderOf(a) - orderOf(b) || a.from - b.from)
 }
 
-function isAnimated(itemKeyframes: ItemKeyframes | undefined): boolean {
-  const { properties = [], vectorProperties = [], discreteProperties = [] } = itemKeyframes ?? {}
-  return [...properties, ...vectorProperties, ...discreteProperties].some(
+/** px, from its keys alone, for thousands of rows that nobody sees. */
+function roughRowHeight({ id }: TimelineItem): number {
+  const lanes = countKeyedLanes(KeyframesStore.getState().getKeyframesForItem(id))
+  const isUnfolded = MotionPanelStore.getState().unfoldedLayers[id] ?? lanes > 0
+  return LANE_HEIGHT_PX * (isUnfolded ? 1 + Math.max(1, lanes) : 1)
+}
+
+function countKeyedLanes(itemKeyframes: ItemKeyframes | undefined): number {
+  if (!itemKeyframes) return 0
+  const { properties, vectorProperties = [], discreteProperties = [] } = itemKeyframes
+  return [...properties, ...vectorProperties, ...discreteProperties].filter(
     ({ keyframes }) => keyframes.length > 0,
-  )
+  ).length
 }
 
 function seek(frame: number): void {

@@ -56,7 +56,6 @@ export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
     [isUnfolded, item, itemKeyframes, properties, filter, expandedGroups],
   )
   const shown = useShownKeyFrames(longestLane(itemKeyframes), motionScale, item.from)
-  useLayoutEffect(() => layoutLanes(row.current))
   return (
     // biome-ignore lint/a11y/useSemanticElements: it stands in a block of the list.
     <div
@@ -79,6 +78,7 @@ export const MotionRow = memo(function MotionRow(props: MotionRowProps) {
                 filter={filter}
                 expandedGroups={expandedGroups}
                 shown={shown}
+                isLazy={isLazy}
               />
             </div>
           )}
@@ -125,6 +125,8 @@ function LayerLine({
   shown,
 }: MotionRowProps & { isSelected: boolean; shown: ShownFrames | null }) {
   const translate = useTranslate()
+  const lanes = useElement<HTMLDivElement>()
+  useLayoutEffect(() => layoutLanes(lanes.current))
   const isRenamed = useStore(MotionPanelStore, (state) => state.renamedItemId === item.id)
   const { setUnfolded } = MotionPanelStore.getState()
   const Icon = itemTypeIcon(item.type)
@@ -169,7 +171,7 @@ function LayerLine({
         )}
         <ParentControl item={item} />
       </div>
-      <div data-keyframe-lanes="">
+      <div ref={lanes} data-keyframe-lanes="">
         <div
           className="quobrix-motion-span"
           data-dopesheet-from-frame={from}
@@ -194,10 +196,11 @@ interface LayerLanesProps {
   filter: PropertyFilter
   expandedGroups: ExpandedGroups
   shown: ShownFrames | null
+  isLazy: boolean
 }
 
 function LayerLanes(props: LayerLanesProps) {
-  const { item, itemKeyframes, properties, filter, expandedGroups, shown } = props
+  const { item, itemKeyframes, properties, filter, expandedGroups, shown, isLazy } = props
   const translate = useTranslate()
   const groups = laneGroupsOf(listedProperties(item, itemKeyframes, properties, filter), expandedGroups)
   const bands = useMemo(
@@ -237,6 +240,7 @@ function LayerLanes(props: LayerLanesProps) {
             property={property}
             band={bands.get(property)}
             shown={shown}
+            isLazy={isLazy}
           />
         ))}
     </section>

@@ -1,4 +1,5 @@
 import { DISCRETE_PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/discrete-properties'
+import { drawLater } from '@/base/late-views'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
@@ -55,12 +56,14 @@ export function pasteKeyframes(): void {
     blockedRanges: blockedRangesOf(sheet.item),
   })
   if (payloads.length > 0) {
-    HistoryStore.getState().group({ type: 'PASTE_KEYFRAMES' }, () => {
-      if (cut && ItemsStore.getState().itemById.has(cut.itemId)) removeKeyframesByRef(cut.itemId, cut.refs)
-      const refs = insertKeyframes(sheet.item.id, 'PASTE_KEYFRAMES', payloads)
-      KeyframeEditorStore.getState().selectRefs(refs)
+    drawLater(() => {
+      HistoryStore.getState().group({ type: 'PASTE_KEYFRAMES' }, () => {
+        if (cut && ItemsStore.getState().itemById.has(cut.itemId)) removeKeyframesByRef(cut.itemId, cut.refs)
+        const refs = insertKeyframes(sheet.item.id, 'PASTE_KEYFRAMES', payloads)
+        KeyframeEditorStore.getState().selectRefs(refs)
+      })
+      KeyframeClipboardStore.setState({ cut: null })
     })
-    KeyframeClipboardStore.setState({ cut: null })
   }
   const skipped = skippedUnsupported + skippedBlocked
   if (skipped > 0) {

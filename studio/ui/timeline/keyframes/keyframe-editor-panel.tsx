@@ -1,5 +1,14 @@
 import './keyframe-editor-panel.css'
-import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  type MouseEvent,
+  type RefObject,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { Point } from '@/base/geometry'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { useElement } from '@/base/use-element'
@@ -59,10 +68,14 @@ export function KeyframeEditorPanel() {
   return isOpen && <OpenEditor />
 }
 
+/** In a film of more clips the sheet comes a moment after its panel: both at once would hold the page. */
+const MANY_CLIPS = 500
+
 function OpenEditor() {
   const translate = useTranslate()
   const panel = useRef<HTMLElement>(null)
   const sheet = useEditedSheet()
+  const isSheetShown = useDeferredValue(true, ItemsStore.getState().items.length < MANY_CLIPS)
   useKeyframeHotkeys(panel)
   return (
     <section
@@ -73,7 +86,7 @@ function OpenEditor() {
     >
       <PanelResizeHandle />
       {sheet ? (
-        <SheetEditor key={sheet.item.id} sheet={sheet} />
+        isSheetShown && <SheetEditor key={sheet.item.id} sheet={sheet} />
       ) : (
         <p className="quobrix-keyframe-hint">{translate('timeline.keyframeEditor.noClip')}</p>
       )}

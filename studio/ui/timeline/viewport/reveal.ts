@@ -1,3 +1,4 @@
+import { tellView } from '@/base/late-views'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
@@ -23,13 +24,14 @@ export function onNewSelectedClips(
 ): () => void {
   return ItemsStore.subscribe(({ items }, previous) => {
     if (items.length <= previous.items.length) return
-    requestAnimationFrame(() => {
+    const tell = () => {
       const { selectedItemIdSet } = SelectionStore.getState()
       const [first, ...others] = items.filter(
         ({ id }) => selectedItemIdSet.has(id) && !previous.itemById.has(id),
       )
       if (first) reveal([first, ...others])
-    })
+    }
+    tellView(() => requestAnimationFrame(tell))
   })
 }
 
