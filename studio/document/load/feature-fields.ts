@@ -17,7 +17,7 @@ import {
   readLight,
   readModelSource,
 } from '../records/scene-3d'
-import { numberOfProperty } from '../values/field-readers'
+import { numberOfProperty } from '../values/property-readers'
 
 /** Items of other types pass; null for a model without a source. */
 export function normalizeModelItem<Item extends TimelineItem>(item: Item): Item | null {

@@ -11,8 +11,6 @@ import {
   type FieldReaders,
   type Found,
   fileNameId,
-  numberOfProperty,
-  numbersOfProperties,
   numberWithin,
   type Reader,
   type RecordOf,
@@ -25,6 +23,7 @@ import {
   wholeWithin,
   withDefault,
 } from '../values/field-readers'
+import { numberOfProperty, numbersOfProperties } from '../values/property-readers'
 
 /** px, as the bevels' depths. */
 export const normalizeExtrusion = recordOf(

@@ -4,13 +4,13 @@ import { parseHexColor } from '@/base/color'
 import {
   choiceOf,
   type Found,
-  numberOfProperty,
   type Reader,
   readColor,
   readFlag,
   recordOf,
   withDefault,
 } from '../values/field-readers'
+import { numberOfProperty } from '../values/property-readers'
 import { type Fields, isNumber } from '../values/stored-fields'
 import { normalizeGradientStops, readGradientType } from './shapes'
 

@@ -4,7 +4,6 @@ import {
   choiceOf,
   type Found,
   listOf,
-  numbersOfProperties,
   numberWithin,
   type Reader,
   type RecordOf,
@@ -17,6 +16,7 @@ import {
   wholeWithin,
   withDefault,
 } from '../values/field-readers'
+import { numbersOfProperties } from '../values/property-readers'
 import { isNumber } from '../values/stored-fields'
 import { readVertex } from './placement'
 import { normalizePresetSource, normalizeTextCaret } from './presets'

@@ -1,4 +1,3 @@
-import { numericProperty } from '@quobrix/agent-core/catalogue/properties'
 import { isRecord } from '@quobrix/agent-core/plain-data'
 import type { z } from 'zod'
 import { parseHexColor } from '@/base/color'
@@ -65,16 +64,6 @@ export function numberWithin(low: number, high: number): Reader<number> {
 
 export function wholeWithin(low: number, high: number): Reader<number> {
   return (value) => (isNumber(value) ? Math.min(high, Math.max(low, Math.round(value))) : undefined)
-}
-
-/** A number within the limits of that property of the catalogue. */
-export function numberOfProperty(key: string): Reader<number> {
-  return numberWithin(...numericProperty(key).limits)
-}
-
-/** Fields that bear the names of their properties. */
-export function numbersOfProperties<Key extends string>(...keys: Key[]): Record<Key, Reader<number>> {
-  return Object.fromEntries(keys.map((key) => [key, numberOfProperty(key)])) as Record<Key, Reader<number>>
 }
 
 /** A list of exactly so many numbers. */

@@ -1,4 +1,3 @@
-import { deleteUnusedFiles } from '../library/delete-media'
 import { proxyKeyOf } from '../library/proxy-key'
 import type { Workspace } from '../records'
 import { readDeletedMedia } from './deleted-media'
@@ -18,7 +17,10 @@ export async function cleanUpWorkspace({ root }: Workspace): Promise<void> {
   await walkFolders('removeLeftovers', { root, privateRoot })
   await autoPurgeExpiredTrash()
   const deleted = await readDeletedMedia()
-  if (deleted.length > 0) await deleteUnusedFiles(deleted)
+  if (deleted.length > 0) {
+    const { deleteUnusedFiles } = await import('../library/delete-media')
+    await deleteUnusedFiles(deleted)
+  }
   await removeOrphanedCaches(root, privateRoot)
 }
 
