@@ -96,8 +96,10 @@ export function encodeFullScreen(
   loadOp: GPULoadOp = 'clear',
   /** Nothing is drawn outside it. */
   part?: Rect,
+  /** Transparent when left out. */
+  clearValue?: GPUColor,
 ): void {
-  const pass = encoder.beginRenderPass({ colorAttachments: [{ view, loadOp, storeOp: 'store' }] })
+  const pass = encoder.beginRenderPass({ colorAttachments: [{ view, loadOp, clearValue, storeOp: 'store' }] })
   if (part) pass.setScissorRect(part.x, part.y, part.width, part.height)
   pass.setPipeline(pipeline)
   pass.setBindGroup(0, bindGroup)

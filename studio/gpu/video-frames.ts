@@ -1,3 +1,4 @@
+import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
 import {
   bindPass,
   createFullScreenPass,
@@ -31,13 +32,37 @@ interface FrameImport {
 
 const imports = new WeakMap<GPUDevice, FrameImport>()
 
+/**
+ * The pixels of a decoded frame, which are to be given back. Where the processor draws, they are on a texture ten times
+ * sooner than the frame itself. Null for a frame that is shown in another shape than it is stored.
+ */
+export async function readVideoFrame(
+  frame: VideoFrame,
+  colorSpace: PredefinedColorSpace,
+): Promise<ImageData | null> {
+  if (isStretched(frame)) return null
+  const { width, height } = frame.visibleRect!
+  const pixels = takeBytes(width * height * 4)
+  await frame.copyTo(pixels, { format: 'RGBA', colorSpace })
+  return new ImageData(new Uint8ClampedArray(pixels.buffer), width, height, { colorSpace })
+}
+
+export function giveBackPixels({ data }: ImageData): void {
+  giveBackBytes(new Uint8Array(data.buffer))
+}
+
 /** Fills an `rgba8unorm` texture with a decoded frame, which the GPU takes over as it is: copies of one cost more. */
 export function drawVideoFrame(
   device: GPUDevice,
-  frame: VideoFrame,
+  frame: VideoFrame | ImageData,
   texture: GPUTexture,
   colorSpace: PredefinedColorSpace,
 ): void {
+  if (frame instanceof ImageData) {
+    const { data, width, height } = frame
+    device.queue.writeTexture({ texture }, data, { bytesPerRow: width * 4 }, [width, height])
+    return
+  }
   const { sampler, pass } = importOf(device)
   const source = withSquarePixels(frame)
   const picture = device.importExternalTexture({ source, colorSpace })

@@ -28,6 +28,7 @@ fn bilateralAverage(uv: vec2f, radius: f32, threshold: f32, taps: f32, pixel: ve
 export const bilateralBlur = blurEffect({
   id: 'gpu-bilateral-blur',
   name: 'Bilateral Blur',
+  keepsCover: true,
   entryPoint: 'bilateralBlurFragment',
   params: {
     radius: pixelParam('Radius', 5, 0, 50, 0.5),

@@ -22,6 +22,7 @@ const uniforms = ['amount', 'centerX', 'centerY', 'samples', 'mode']
 export const radialBlur = blurEffect({
   id: 'gpu-radial-blur',
   name: 'Radial Blur',
+  keepsCover: true,
   entryPoint: 'radialBlurFragment',
   params: {
     amount: numberParam('Amount', 0.5, 0, 2, 0.01),
@@ -65,6 +66,7 @@ fn gather(uv: vec2f) -> vec4f {
 export const zoomBlur = blurEffect({
   id: 'gpu-zoom-blur',
   name: 'Zoom Blur',
+  keepsCover: true,
   entryPoint: 'zoomBlurFragment',
   params: {
     amount: numberParam('Amount', 0.3, 0, 1, 0.01),

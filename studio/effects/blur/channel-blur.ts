@@ -23,6 +23,8 @@ export const channelBlur: GpuEffectDefinition = {
   id: 'gpu-channel-blur',
   name: 'Channel Blur',
   category: 'blur',
+  keepsCover: true,
+  staysInside: true,
   params: {
     red: pixelParam('Red Blurriness', 0, 0, 100, 0.5),
     green: pixelParam('Green Blurriness', 0, 0, 100, 0.5),

@@ -13,6 +13,7 @@ export const lensBlur: GpuEffectDefinition = {
   id: 'gpu-lens-blur',
   name: 'Lens Blur',
   category: 'blur',
+  keepsCover: true,
   params: {
     radius: pixelParam('Radius', 12, 0, 100, 0.5),
     iris: selectParam(

@@ -96,6 +96,7 @@ fn tapWeight(index: f32) -> f32 {
 export const boxBlur = blurEffect({
   id: 'gpu-box-blur',
   name: 'Box Blur',
+  keepsCover: true,
   entryPoint: 'boxBlurFragment',
   params: { radius: pixelParam('Radius', 5, 0, MAX_BOX_PX) },
   uniforms: ['radius', 'width', 'height', 'mode'],

@@ -32,6 +32,7 @@ fn gather(uv: vec2f) -> vec4f {
 export const motionBlur = blurEffect({
   id: 'gpu-motion-blur',
   name: 'Motion Blur',
+  keepsCover: true,
   entryPoint: 'motionBlurFragment',
   params: {
     amount: numberParam('Amount', 0.05, 0, 0.3, 0.005),
@@ -66,6 +67,7 @@ ${STREAK_GATHER_WGSL}`,
 export const directionalBlur = blurEffect({
   id: 'gpu-directional-blur',
   name: 'Directional Blur',
+  keepsCover: true,
   entryPoint: 'directionalBlurFragment',
   params: {
     angle: angleParam('Angle', 0, -180, 180),

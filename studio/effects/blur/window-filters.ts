@@ -57,6 +57,8 @@ export const median = fragmentEffect({
   id: 'gpu-median',
   name: 'Median',
   category: 'blur',
+  keepsCover: true,
+  staysInside: true,
   params: { radius: windowRadiusParam },
   entryPoint: 'medianFragment',
   uniforms: [['radius', windowRadius]],
@@ -74,6 +76,8 @@ export const dustAndScratches = fragmentEffect({
   id: 'gpu-dust-and-scratches',
   name: 'Dust & Scratches',
   category: 'blur',
+  keepsCover: true,
+  staysInside: true,
   params: { radius: windowRadiusParam, threshold: numberParam('Threshold', 0, 0, 255) },
   entryPoint: 'dustAndScratchesFragment',
   uniforms: [
@@ -99,6 +103,7 @@ export const denoise = fragmentEffect({
   id: 'gpu-denoise',
   name: 'Denoise',
   category: 'blur',
+  keepsCover: true,
   params: {
     strength: numberParam('Strength', 30, 0, 100),
     searchRadius: { ...qualityParam('Search Radius', 3, 1, LARGEST_SEARCH_PX), unit: 'px' },

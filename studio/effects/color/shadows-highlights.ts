@@ -11,6 +11,8 @@ export const shadowsHighlights: GpuEffectDefinition = {
   id: 'gpu-shadows-highlights',
   name: 'Shadows/Highlights',
   category: 'color',
+  keepsCover: true,
+  staysInside: true,
   params: {
     shadowsAmount: numberParam('Shadows Amount', 35, 0, 100),
     shadowsTone: numberParam('Shadows Tone', 50, 1, 100),

@@ -29,6 +29,7 @@ export const rippleGlass = packedEffect({
   id: 'gpu-ripple-glass',
   name: 'Ripple Glass',
   category: 'distort',
+  keepsCover: true,
   params: {
     ...GLASS_COLORS,
     amount: share('Amount', 0.5),
@@ -84,6 +85,7 @@ export const glassMosaic = packedEffect({
   id: 'gpu-glass-mosaic',
   name: 'Glass Mosaic',
   category: 'distort',
+  keepsCover: true,
   params: {
     ...GLASS_COLORS,
     amount: share('Amount', 0.55),

@@ -8,6 +8,7 @@ export const bulge = fragmentEffect({
   id: 'gpu-bulge',
   name: 'Bulge/Pinch',
   category: 'distort',
+  keepsCover: true,
   params: {
     amount: numberParam('Amount', 0.5, 0.1, 3, 0.1),
     radius: numberParam('Radius', 0.5, 0.1, 1, 0.01),
@@ -51,6 +52,7 @@ export const ripple = packedEffect({
   id: 'gpu-ripple',
   name: 'Ripple',
   category: 'distort',
+  keepsCover: true,
   params: {
     radius: numberParam('Radius', 0.5, 0.01, 2, 0.01),
     centerX: numberParam('Center X', 0.5, -1, 2, 0.01),
@@ -100,6 +102,7 @@ export const triggerWave = packedEffect({
   id: 'gpu-trigger-wave',
   name: 'Trigger Wave',
   category: 'distort',
+  keepsCover: true,
   params: {
     strength: numberParam('Strength', 0.035, -0.15, 0.15, 0.001),
     radius: numberParam('Radius', 0.85, 0.1, 1.5, 0.01),

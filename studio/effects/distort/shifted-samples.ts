@@ -7,6 +7,7 @@ export const pixelate = fragmentEffect({
   id: 'gpu-pixelate',
   name: 'Pixelate',
   category: 'distort',
+  keepsCover: true,
   params: { size: pixelParam('Pixel Size', 8, 1, 64) },
   entryPoint: 'pixelateFragment',
   uniforms: ['size', 'width', 'height'],
@@ -22,6 +23,8 @@ export const rgbSplit = fragmentEffect({
   id: 'gpu-rgb-split',
   name: 'RGB Split',
   category: 'distort',
+  keepsCover: true,
+  staysInside: true,
   params: {
     amount: numberParam('Amount', 0.01, 0, 0.1, 0.001),
     angle: angleParam('Angle', 0, 0, FULL_TURN, 0.01),
@@ -41,6 +44,7 @@ export const twirl = fragmentEffect({
   id: 'gpu-twirl',
   name: 'Twirl',
   category: 'distort',
+  keepsCover: true,
   params: {
     amount: numberParam('Amount', 1, -10, 10, 0.1),
     radius: numberParam('Radius', 0.5, 0.1, 1, 0.01),
@@ -67,6 +71,7 @@ export const wave = fragmentEffect({
   id: 'gpu-wave',
   name: 'Wave',
   category: 'distort',
+  keepsCover: true,
   params: {
     amplitudeX: numberParam('Horizontal Amp', 0.02, 0, 0.1, 0.001),
     amplitudeY: numberParam('Vertical Amp', 0.02, 0, 0.1, 0.001),

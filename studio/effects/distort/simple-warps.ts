@@ -10,6 +10,7 @@ export const droste = fragmentEffect({
   id: 'gpu-droste',
   name: 'Droste',
   category: 'distort',
+  keepsCover: true,
   params: {
     strength: numberParam('Spiral', 1, 0, 2, 0.01),
     scale: numberParam('Scale', 2, 1.1, 6, 0.05),
@@ -108,6 +109,7 @@ export const offset = packedEffect({
   id: 'gpu-offset',
   name: 'Offset',
   category: 'distort',
+  keepsCover: true,
   params: {
     shiftX: numberParam('Shift X', 0.25, -1, 1, 0.01),
     shiftY: numberParam('Shift Y', 0.25, -1, 1, 0.01),

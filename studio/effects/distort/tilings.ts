@@ -55,6 +55,7 @@ export const kaleidoscope = fragmentEffect({
   id: 'gpu-kaleidoscope',
   name: 'Kaleidoscope',
   category: 'distort',
+  keepsCover: true,
   params: {
     segments: numberParam('Segments', 6, 2, 16),
     rotation: angleParam('Rotation', 0, 0, FULL_TURN, 0.01),
@@ -77,6 +78,7 @@ export const mirror = fragmentEffect({
   id: 'gpu-mirror',
   name: 'Mirror',
   category: 'distort',
+  keepsCover: true,
   params: {
     horizontal: booleanParam('Horizontal', true),
     vertical: booleanParam('Vertical', false),
@@ -96,6 +98,7 @@ export const blocks = fragmentEffect({
   id: 'gpu-blocks',
   name: 'Blocks',
   category: 'distort',
+  keepsCover: true,
   params: {
     size: pixelParam('Block Size', 24, 4, 120),
     depth: numberParam('Depth', 0.5, 0, 1.5, 0.01),

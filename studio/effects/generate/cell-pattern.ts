@@ -8,6 +8,8 @@ export const cellPattern = packedEffect({
   id: 'gpu-cell-pattern',
   name: 'Cell Pattern',
   category: 'generate',
+  keepsCover: true,
+  staysInside: true,
   params: {
     cellType: selectParam('Cell Type', [
       ['bubbles', 'Bubbles'],

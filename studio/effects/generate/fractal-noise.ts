@@ -8,6 +8,8 @@ export const fractalNoise = packedEffect({
   id: 'gpu-fractal-noise',
   name: 'Fractal Noise',
   category: 'generate',
+  keepsCover: true,
+  staysInside: true,
   params: {
     fractalType: selectParam('Fractal Type', [
       ['basic', 'Basic'],

@@ -6,6 +6,8 @@ export const gradientRampEffect = packedEffect({
   id: 'gpu-gradient-ramp',
   name: 'Gradient Ramp',
   category: 'generate',
+  keepsCover: true,
+  staysInside: true,
   params: {
     startX: positionParam('Start X', 0.5),
     startY: positionParam('Start Y', 0),
@@ -48,6 +50,8 @@ export const fourColorGradient = packedEffect({
   id: 'gpu-four-color-gradient',
   name: '4-Color Gradient',
   category: 'generate',
+  keepsCover: true,
+  staysInside: true,
   params: {
     point1X: positionParam('Point 1 X', 0.1),
     point1Y: positionParam('Point 1 Y', 0.1),

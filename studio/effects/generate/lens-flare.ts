@@ -38,6 +38,8 @@ export const lensFlare = packedEffect({
   id: 'gpu-lens-flare',
   name: 'Lens Flare',
   category: 'generate',
+  keepsCover: true,
+  staysInside: true,
   params: {
     centerX: positionParam('Flare Center X', 0.3),
     centerY: positionParam('Flare Center Y', 0.3),

@@ -13,6 +13,7 @@ export const cartoon: GpuEffectDefinition = {
   id: 'gpu-cartoon',
   name: 'Cartoon',
   category: 'stylize',
+  keepsCover: true,
   params: {
     render: selectParam('Render', [
       ['fillAndEdges', 'Fill & Edges'],

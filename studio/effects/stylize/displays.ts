@@ -21,6 +21,8 @@ export const scanlines = fragmentEffect({
   id: 'gpu-scanlines',
   name: 'Scanlines',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     density: numberParam('Density', 5, 1, 20, 0.5),
     opacity: numberParam('Opacity', 0.3, 0, 1, 0.01),
@@ -43,6 +45,8 @@ export const crt = fragmentEffect({
   id: 'gpu-crt',
   name: 'CRT',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     curvature: numberParam('Curvature', 0.3, 0, 1, 0.01),
     scanlines: numberParam('Scanlines', 0.3, 0, 1, 0.01),
@@ -80,6 +84,7 @@ export const vhs = fragmentEffect({
   id: 'gpu-vhs',
   name: 'VHS',
   category: 'stylize',
+  keepsCover: true,
   params: {
     bleed: numberParam('Chroma Bleed', 0.4, 0, 2, 0.01),
     waviness: numberParam('Tracking', 0.3, 0, 2, 0.01),

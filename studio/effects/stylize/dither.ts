@@ -15,6 +15,8 @@ export const dither: GpuEffectDefinition = {
   id: 'gpu-dither',
   name: 'Dither',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     pattern: selectParam(
       'Pattern',

@@ -30,6 +30,8 @@ export const edgeDetect = fragmentEffect({
   id: 'gpu-edge-detect',
   name: 'Edge Detect',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: { strength: numberParam('Strength', 1, 0, 5, 0.1), invert: booleanParam('Invert', false) },
   entryPoint: 'edgeDetectFragment',
   // Of the project's pixels: lines are as thick in a small preview as in the export.
@@ -56,6 +58,8 @@ export const ink = packedEffect({
   id: 'gpu-ink',
   name: 'Ink',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     strength: numberParam('Ink Amount', 1, 0, 1, 0.01),
     spacing: pixelParam('Line Spacing', 6, 2, 24, 0.5),

@@ -6,6 +6,8 @@ export const emboss = packedEffect({
   id: 'gpu-emboss',
   name: 'Emboss',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     direction: angleParam('Direction', 45, -360, 360),
     relief: pixelParam('Relief', 2, 0, 20, 0.1),

@@ -6,6 +6,8 @@ export const grain = fragmentEffect({
   id: 'gpu-grain',
   name: 'Film Grain',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     amount: numberParam('Amount', 0.1, 0, 0.5, 0.01),
     size: numberParam('Size', 1, 0.5, 5, 0.1),
@@ -51,6 +53,7 @@ export const vignette = fragmentEffect({
   name: 'Vignette',
   category: 'stylize',
   keepsCover: true,
+  staysInside: true,
   params: {
     amount: numberParam('Amount', 0.5, 0, 1, 0.01),
     size: numberParam('Size', 0.5, 0, 1.5, 0.01),

@@ -22,6 +22,7 @@ export const colorGlitch = fragmentEffect({
   id: 'gpu-color-glitch',
   name: 'Color Glitch',
   category: 'stylize',
+  keepsCover: true,
   params: { intensity: numberParam('Intensity', 0.5, 0, 1, 0.01), speed: speedParam },
   entryPoint: 'colorGlitchFragment',
   uniforms: ['intensity', 'speed', 'time'],
@@ -47,6 +48,7 @@ export const blockGlitch = fragmentEffect({
   id: 'gpu-block-glitch',
   name: 'Block Glitch',
   category: 'stylize',
+  keepsCover: true,
   params: {
     coverage: numberParam('Coverage', 0.3, 0, 1, 0.01),
     intensity: numberParam('Intensity', 0.6, 0, 1, 0.01),

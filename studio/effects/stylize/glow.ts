@@ -36,6 +36,7 @@ export const glow: GpuEffectDefinition = {
   id: 'gpu-glow',
   name: 'Glow',
   category: 'stylize',
+  keepsCover: true,
   staysInside: true,
   params: {
     amount: numberParam('Amount', 1, 0, 5, 0.1),

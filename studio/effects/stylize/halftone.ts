@@ -24,6 +24,8 @@ export const halftone: GpuEffectDefinition = {
   id: 'gpu-halftone',
   name: 'Halftone',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     colorFront: colorParam('Front Color', '#2b2b2b'),
     colorBack: colorParam('Back Color', '#f2f1e8'),

@@ -17,6 +17,8 @@ export const pixelSort = fragmentEffect({
   id: 'gpu-pixel-sort',
   name: 'Pixel Sort (Streak)',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     direction: selectParam('Direction', [
       ['right', 'Right'],

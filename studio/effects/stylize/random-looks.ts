@@ -7,6 +7,7 @@ export const scatter = packedEffect({
   id: 'gpu-scatter',
   name: 'Scatter',
   category: 'stylize',
+  keepsCover: true,
   params: {
     amount: pixelParam('Scatter Amount', 8, 0, 200),
     grain: selectParam('Grain', [

@@ -16,6 +16,7 @@ export const roughenEdges: GpuEffectDefinition = {
   id: 'gpu-roughen-edges',
   name: 'Roughen Edges',
   category: 'stylize',
+  keepsCover: true,
   params: {
     border: pixelParam('Border', 8, 0, 200, 0.5),
     edgeSharpness: numberParam('Edge Sharpness', 1, 0.1, 10, 0.1),

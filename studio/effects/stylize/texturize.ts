@@ -10,6 +10,8 @@ export const texturize: GpuEffectDefinition = {
   id: 'gpu-texturize',
   name: 'Texturize',
   category: 'stylize',
+  keepsCover: true,
+  staysInside: true,
   params: {
     textureLayer: layerParam('Texture Layer'),
     lightDirection: angleParam('Light Direction', 135, -360, 360),

@@ -22,6 +22,7 @@ const WORKING_FORMAT = 'rgba16float'
 const LAYER_UNIFORM_BYTES = 32
 const MAX_IDLE_TARGETS = 2
 const AT_ORIGIN: Point = { x: 0, y: 0 }
+const CLEAR: GPUColor = [0, 0, 0, 0]
 
 /** A stack of layers as premultiplied linear light. */
 export interface LinearTarget {
@@ -30,8 +31,8 @@ export interface LinearTarget {
   readonly working: readonly [GPUTexture, GPUTexture]
   /** Where it lies on the frame, which it may hold only a part of. */
   corner: Point
-  /** Nothing lies on it; the textures still show an earlier stack. */
-  isBlank: boolean
+  /** What alone lies on it; null once something is drawn. Until then the textures show an earlier stack. */
+  plain: GPUColor | null
   /** Takes the pictures that come from outside. */
   upload: GPUTexture | null
   /** The working texture that holds the stack. */
@@ -85,14 +86,13 @@ export class LinearCompositor {
   begin(width: number, height: number, peak = 1, corner = AT_ORIGIN): LinearTarget {
     const index = this.idle.findIndex((target) => target.width === width && target.height === height)
     const target = index < 0 ? this.createTarget(width, height) : this.idle.splice(index, 1)[0]!
-    Object.assign(target, { current: 0, isBlank: true, corner, peak, maxLight: maxLightOf(peak) })
+    Object.assign(target, { current: 0, plain: CLEAR, corner, peak, maxLight: maxLightOf(peak) })
     return target
   }
 
   /** Premultiplied linear light in place of all that lies on the stack. */
-  fill(target: LinearTarget, light?: GPUColor): void {
-    clearTexture(this.device, target.working[target.current], light)
-    target.isBlank = false
+  fill(target: LinearTarget, light: GPUColor = CLEAR): void {
+    target.plain = light
   }
 
   /** A picture as large as the frame or the stack. */
@@ -181,9 +181,9 @@ export class LinearCompositor {
     this.ditherTo(target, context.getCurrentTexture())
   }
 
-  /** The same in a texture of the stack's size. */
-  ditherTo(target: LinearTarget, texture: GPUTexture): void {
-    this.drawOutput(target, texture, 'presentFragment')
+  /** The same in a texture of the stack's size; `light` of this size, premultiplied, shows in place of the stack. */
+  ditherTo(target: LinearTarget, texture: GPUTexture, light?: GPUTexture): void {
+    this.drawOutput(target, texture, 'presentFragment', light)
   }
 
   /** Draws the stack onto a canvas and gives the target back. */
@@ -222,8 +222,8 @@ export class LinearCompositor {
 
   private drawOnStack(target: LinearTarget, name: keyof typeof STACK_PASSES, texture: GPUTexture): void {
     const view = target.working[target.current].createView()
-    this.draw(view, this.stackPass(name), this.pictureOf(texture), target.isBlank ? 'clear' : 'load')
-    target.isBlank = false
+    this.draw(view, this.stackPass(name), this.pictureOf(texture), target.plain)
+    target.plain = null
   }
 
   private stackPass(name: keyof typeof STACK_PASSES): FullScreenPass {
@@ -244,6 +244,7 @@ export class LinearCompositor {
     target: LinearTarget,
     output: GPUTexture,
     entryPoint: 'lightFragment' | 'presentFragment' | 'backdropFragment',
+    light?: GPUTexture,
   ): void {
     const { format } = output
     const pass = this.pass(`${entryPoint}-${format}`, () => ({
@@ -255,12 +256,15 @@ export class LinearCompositor {
     const { peak, maxLight, corner } = target
     const uniforms = new Float32Array([peak, maxLight, corner.x, corner.y])
     this.device.queue.writeBuffer(this.outputUniforms, 0, uniforms)
-    this.draw(output.createView(), pass, [this.stackView(target), { buffer: this.outputUniforms }])
+    const shown = light?.createView() ?? this.stackView(target)
+    this.draw(output.createView(), pass, [shown, { buffer: this.outputUniforms }])
   }
 
   private stackView(target: LinearTarget): GPUTextureView {
-    if (target.isBlank) this.fill(target)
-    return target.working[target.current].createView()
+    const texture = target.working[target.current]
+    if (target.plain) clearTexture(this.device, texture, target.plain)
+    target.plain = null
+    return texture.createView()
   }
 
   /** Submits at once, so that the uniforms written before belong to this draw alone. */
@@ -268,10 +272,19 @@ export class LinearCompositor {
     view: GPUTextureView,
     pass: FullScreenPass,
     resources: GPUBindingResource[],
-    loadOp: GPULoadOp = 'clear',
+    /** What the pass draws on; null for what is there. */
+    ground: GPUColor | null = CLEAR,
   ): void {
     const encoder = this.device.createCommandEncoder({ label: 'linear-compositor' })
-    encodeFullScreen(encoder, view, pass.pipeline, bindPass(this.device, pass, resources), loadOp)
+    encodeFullScreen(
+      encoder,
+      view,
+      pass.pipeline,
+      bindPass(this.device, pass, resources),
+      ground ? 'clear' : 'load',
+      undefined,
+      ground ?? undefined,
+    )
     this.device.queue.submit([encoder.finish()])
   }
 
@@ -336,7 +349,7 @@ export class LinearCompositor {
       createFrameTexture(this.device, 'linear-working-a', { width, height }, WORKING_FORMAT),
       createFrameTexture(this.device, 'linear-working-b', { width, height }, WORKING_FORMAT),
     ] as const
-    const blank = { upload: null, current: 0, corner: AT_ORIGIN, isBlank: true } as const
+    const blank = { upload: null, current: 0, corner: AT_ORIGIN, plain: CLEAR } as const
     return { width, height, working, ...blank, peak: 1, maxLight: 1 }
   }
 }

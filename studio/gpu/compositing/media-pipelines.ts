@@ -1,4 +1,4 @@
-import type { Rect, Size } from '@/base/geometry'
+import { boundsOfPoints, cornersOfRect, intersect, type Rect, type Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
 import { fittingTexture } from '../frame-textures'
 import {
@@ -18,6 +18,8 @@ import { retainedSources } from './retained-sources'
 import { StillTextures } from './still-textures'
 
 const MEDIA_UNIFORM_FLOATS = 44
+/** Soft edges reach a little past the picture. */
+const EDGE_PX = 2
 
 /** Rectangles in source or output pixels. */
 export interface MediaDraw {
@@ -86,21 +88,24 @@ export class MediaPipeline {
 
   /** False when no texture holds the source or the target has another size than the draw says. */
   renderSourceToTexture(
-    source: CanvasImageSource,
+    source: CanvasImageSource | ImageData,
     target: GPUTexture,
     draw: MediaDraw,
     colorSpace: PredefinedColorSpace = 'srgb',
   ): boolean {
-    const { width, height } = this.sourceSize(mediaSourceSize(source), draw)
+    const ownSize = source instanceof ImageData ? source : mediaSourceSize(source)
+    const { width, height } = this.sourceSize(ownSize, draw)
     const isTooLarge = Math.max(width, height) > this.device.limits.maxTextureDimension2D
     if (isTooLarge || !canDraw(width, height, target, draw)) return false
-    if (isVideoFrame(source) && target.format === 'rgba8unorm' && fillsTarget(draw, { width, height })) {
+    const isUntouched = !draw.maskTexture && (draw.opacity ?? 1) === 1 && fillsTarget(draw, { width, height })
+    if (isVideoFrame(source) && target.format === 'rgba8unorm' && isUntouched) {
       drawVideoFrame(this.device, source, target, colorSpace)
       return true
     }
-    const input = retainedSources.has(source)
-      ? this.stills.of(source, colorSpace)
-      : this.uploadOnce(source, { width, height }, colorSpace)
+    const input =
+      !isVideoFrame(source) && retainedSources.has(source)
+        ? this.stills.of(source, colorSpace)
+        : this.uploadOnce(source, { width, height }, colorSpace)
     this.draw(input, target, draw, width, height)
     return true
   }
@@ -120,7 +125,11 @@ export class MediaPipeline {
   }
 
   /** A frame of a video that is drawn again, as while something else is edited, is there already. */
-  private uploadOnce(source: CanvasImageSource, size: Size, colorSpace: PredefinedColorSpace): GPUTexture {
+  private uploadOnce(
+    source: CanvasImageSource | ImageData,
+    size: Size,
+    colorSpace: PredefinedColorSpace,
+  ): GPUTexture {
     const isThere = this.uploaded?.source === source && this.uploaded.colorSpace === colorSpace
     if (this.upload && isThere) return this.upload
     this.upload = fittingTexture(this.device, this.upload, 'media-render-input', size, 'rgba8unorm')
@@ -135,12 +144,14 @@ export class MediaPipeline {
   }
 
   private draw(input: GPUTexture, target: GPUTexture, draw: MediaDraw, width: number, height: number): void {
-    const pass = this.pass(draw.blend ? 'blend' : 'replace', target.format)
+    const isAligned = fillsTarget(draw, { width, height }) && input.width === width && input.height === height
+    const pass = this.pass(draw.blend ? 'blend' : isAligned ? 'aligned' : 'replace', target.format)
     this.device.queue.writeBuffer(this.uniforms, 0, packMediaDraw(draw, width, height))
     const encoder = this.device.createCommandEncoder({ label: 'media-render' })
     const group = this.bind(pass, input, draw.maskTexture ?? input)
     const loadOp = draw.clear === false ? 'load' : 'clear'
-    encodeFullScreen(encoder, target.createView(), pass.pipeline, group, loadOp)
+    const part = loadOp === 'clear' ? drawnPart(draw) : undefined
+    encodeFullScreen(encoder, target.createView(), pass.pipeline, group, loadOp, part)
     this.device.queue.submit([encoder.finish()])
   }
 
@@ -152,7 +163,7 @@ export class MediaPipeline {
     return this.bound.group
   }
 
-  private pass(kind: 'replace' | 'blend', format: GPUTextureFormat): FullScreenPass {
+  private pass(kind: 'replace' | 'aligned' | 'blend', format: GPUTextureFormat): FullScreenPass {
     const label = `media-render-${kind}-${format}`
     const made = this.passes.get(label)
     if (made) return made
@@ -161,6 +172,7 @@ export class MediaPipeline {
       module: this.module,
       bindings: ['sampler', 'texture', 'uniform', 'texture'],
       format,
+      ...(kind === 'aligned' && { entryPoint: 'alignedFragment' }),
       ...(kind === 'blend' && { blend: OVER_STRAIGHT }),
     })
     this.passes.set(label, pass)
@@ -168,16 +180,16 @@ export class MediaPipeline {
   }
 }
 
-function isVideoFrame(source: CanvasImageSource): source is VideoFrame {
-  return 'displayWidth' in source
+function isVideoFrame(source: CanvasImageSource | ImageData): source is VideoFrame | ImageData {
+  return 'displayWidth' in source || source instanceof ImageData
 }
 
-/** The picture lies on the target pixel by pixel, and nothing cuts, turns or dims it. */
+/** The picture lies on the target pixel by pixel; a mask or its opacity may still dim it. */
 function fillsTarget(draw: MediaDraw, size: Size): boolean {
-  const { sourceRect, destRect, featherPixels = {}, cornerRadius = 0, rotationRad = 0, opacity = 1 } = draw
+  const { sourceRect, destRect, featherPixels = {}, cornerRadius = 0, rotationRad = 0 } = draw
   const isWhole = ({ x, y, width, height }: Rect) =>
     x === 0 && y === 0 && width === size.width && height === size.height
-  const isChanged = draw.flipX || draw.flipY || draw.cornerPin || draw.maskTexture || draw.blend
+  const isChanged = draw.flipX || draw.flipY || draw.cornerPin || draw.blend
   return (
     !isChanged &&
     draw.outputWidth === size.width &&
@@ -186,9 +198,33 @@ function fillsTarget(draw: MediaDraw, size: Size): boolean {
     (!sourceRect || isWhole(sourceRect)) &&
     Object.values(featherPixels).every((feather) => feather === 0) &&
     cornerRadius === 0 &&
-    rotationRad === 0 &&
-    opacity === 1
+    rotationRad === 0
   )
+}
+
+/** The pixels that the picture may reach, which spares software the others; undefined where a pin tells. */
+function drawnPart({ outputWidth, outputHeight, cornerPin, ...draw }: MediaDraw): Rect | undefined {
+  if (cornerPin) return undefined
+  const { destRect, transformRect = destRect, rotationRad = 0, flipX, flipY } = draw
+  const center = {
+    x: transformRect.x + transformRect.width / 2,
+    y: transformRect.y + transformRect.height / 2,
+  }
+  const [cos, sin] = [Math.cos(rotationRad), Math.sin(rotationRad)]
+  const corners = cornersOfRect(destRect).map((corner) => {
+    const x = (corner.x - center.x) * (flipX ? -1 : 1)
+    const y = (corner.y - center.y) * (flipY ? -1 : 1)
+    return { x: center.x + x * cos - y * sin, y: center.y + x * sin + y * cos }
+  })
+  const { x, y, width, height } = boundsOfPoints(corners)
+  const [left, top] = [Math.floor(x) - EDGE_PX, Math.floor(y) - EDGE_PX]
+  const reached = {
+    x: left,
+    y: top,
+    width: Math.ceil(x + width) + EDGE_PX - left,
+    height: Math.ceil(y + height) + EDGE_PX - top,
+  }
+  return intersect(reached, { x: 0, y: 0, width: outputWidth, height: outputHeight })
 }
 
 /** In the order of the shader's `Media`. */

@@ -137,6 +137,24 @@ fn samplePicture(point: vec2f, footprint: vec2f) -> vec4f {
   return sum / (taps.x * taps.y);
 }
 
+fn maskCover(position: vec2f) -> f32 {
+  if (media.hasMask == 0.0) { return 1.0; }
+  let color = textureSampleLevel(maskTexture, linearSampler, position / media.outputSize, 0);
+  let mask = color.a * select(1.0, dot(color.rgb, vec3f(0.3, 0.59, 0.11)), media.maskLuma == 1.0);
+  return select(mask, 1.0 - mask, media.maskInvert == 1.0);
+}
+
+fn asWanted(color: vec4f) -> vec4f {
+  if (media.outputPremultiplied == 1.0) { return color; }
+  return select(vec4f(color.rgb / max(color.a, 0.00001), color.a), vec4f(0), color.a <= 0.00001);
+}
+
+/** For a picture that lies on the output pixel by pixel, which spares software most of the work. */
+@fragment fn alignedFragment(in: VertexOutput) -> @location(0) vec4f {
+  let color = premultiplied(textureLoad(picture, vec2i(in.position.xy), 0));
+  return asWanted(color * media.opacity * maskCover(in.position.xy));
+}
+
 @fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
   let placed = toLayerPoint(in.position.xy);
   let point = placed.xy;
@@ -147,14 +165,8 @@ fn samplePicture(point: vec2f, footprint: vec2f) -> vec4f {
   if (placed.z <= 0.0 || cover <= 0.0) { return vec4f(0); }
   cover *= featherCover(point) * media.opacity;
   if (media.cornerRadius > 0.0) { cover *= roundedCover(point, max(footprint.x, footprint.y)); }
-  if (media.hasMask == 1.0) {
-    let color = textureSampleLevel(maskTexture, linearSampler, in.position.xy / media.outputSize, 0);
-    let mask = color.a * select(1.0, dot(color.rgb, vec3f(0.3, 0.59, 0.11)), media.maskLuma == 1.0);
-    cover *= select(mask, 1.0 - mask, media.maskInvert == 1.0);
-  }
-  let color = samplePicture(point, sqrt(right * right + down * down)) * cover;
-  if (media.outputPremultiplied == 1.0) { return color; }
-  return select(vec4f(color.rgb / max(color.a, 0.00001), color.a), vec4f(0), color.a <= 0.00001);
+  cover *= maskCover(in.position.xy);
+  return asWanted(samplePicture(point, sqrt(right * right + down * down)) * cover);
 }
 `
 

@@ -55,3 +55,23 @@ it.each([{ alpha: true }, { alpha: false }, { colorSpace: 'display-p3' } as cons
     expect(readPixels(put)).toEqual(readPixels(drawn))
   },
 )
+
+it.each([
+  [true, [200, 100, 50, 128]],
+  [false, [100, 50, 25, 255]],
+])(
+  'puts straight colour onto a canvas, with black behind it where that has no alpha: %s',
+  async (alpha, seen) => {
+    const device = await testDevice()
+    const texture = createFrameTexture(device, 'picture', { width: 1, height: 1 }, 'rgba8unorm')
+    device.queue.writeTexture({ texture }, new Uint8Array([200, 100, 50, 128]), {}, [1, 1])
+    const context = new OffscreenCanvas(1, 1).getContext('2d', { alpha })!
+    const pixels = new TexturePixels(device)
+    await pixels.putOnto(context, texture, { x: 0, y: 0 }, 'srgb', false)
+    pixels.destroy()
+    texture.destroy()
+    const { data } = context.getImageData(0, 0, 1, 1)
+    const losses = seen.map((value, channel) => Math.abs(value - data[channel]!))
+    expect(Math.max(...losses)).toBeLessThanOrEqual(1)
+  },
+)

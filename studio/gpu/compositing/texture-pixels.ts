@@ -14,12 +14,13 @@ export class TexturePixels {
 
   constructor(private readonly device: GPUDevice) {}
 
-  /** In place of what lies there. The texture is `rgba8unorm`, premultiplied and in the colours of the canvas. */
+  /** In place of what lies there. The texture is `rgba8unorm` and in the colours of the canvas. */
   async putOnto(
     target: Canvas2D,
     texture: GPUTexture,
     { x, y }: Point,
     colorSpace: PredefinedColorSpace,
+    isPremultiplied = true,
   ): Promise<void> {
     const { buffer, image } = this.take(texture, colorSpace)
     const rowBytes = paddedRow(texture)
@@ -31,7 +32,8 @@ export class TexturePixels {
     this.device.queue.submit([encoder.finish()])
     try {
       await answerOf(this.device, buffer.mapAsync(GPUMapMode.READ))
-      fillImage(image, new Uint32Array(buffer.getMappedRange()), rowBytes / PIXEL_BYTES, hasAlpha(target))
+      const pixels = new Uint32Array(buffer.getMappedRange())
+      fillImage(image, pixels, rowBytes / PIXEL_BYTES, isPremultiplied, hasAlpha(target))
     } catch (error) {
       buffer.destroy()
       throw error
@@ -98,26 +100,32 @@ function alignedRow(bytes: number): number {
 /** Images hold straight colour. A canvas without alpha has black behind the picture. */
 function fillImage(
   { data, width, height }: ImageData,
-  premultiplied: Uint32Array,
+  pixels: Uint32Array,
   stride: number,
+  isPremultiplied: boolean,
   keepsAlpha: boolean,
 ): void {
   const straight = new Uint32Array(data.buffer)
+  const isSame = isPremultiplied !== keepsAlpha
   for (let row = 0; row < height; row++) {
     const start = row * stride
     for (let column = 0; column < width; column++) {
-      const pixel = premultiplied[start + column]!
+      const pixel = pixels[start + column]!
       const alpha = pixel >>> 24
       straight[row * width + column] =
-        alpha === OPAQUE || alpha === 0 || !keepsAlpha ? pixel : unpremultiply(pixel, alpha)
+        alpha === OPAQUE || alpha === 0 || isSame
+          ? pixel
+          : isPremultiplied
+            ? scaleColor(pixel, OPAQUE / alpha)
+            : scaleColor(pixel, alpha / OPAQUE)
     }
   }
   if (!keepsAlpha) for (let at = 3; at < data.length; at += PIXEL_BYTES) data[at] = OPAQUE
 }
 
-function unpremultiply(pixel: number, alpha: number): number {
-  const part = (shift: number) => Math.round((((pixel >>> shift) & 255) * 255) / alpha) << shift
-  return (alpha << 24) | part(16) | part(8) | part(0)
+function scaleColor(pixel: number, factor: number): number {
+  const part = (shift: number) => Math.round(((pixel >>> shift) & 255) * factor) << shift
+  return (pixel & 0xff000000) | part(16) | part(8) | part(0)
 }
 
 function hasAlpha(context: Canvas2D): boolean {

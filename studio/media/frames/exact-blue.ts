@@ -21,11 +21,18 @@ const tablesByDepth = new Map<number, Record<'luma' | 'chroma', Uint16Array>>()
  * range.
  */
 export async function withExactBlue(sample: VideoSample): Promise<VideoSample> {
-  const { matrix, fullRange } = sample.colorSpace
   const depth = depthOf(sample.format)
-  if (fullRange || depth === null) return sample
-  const isAffected = depth > 8 || LOSING_MATRICES.includes(matrix)
-  return isAffected && losesBlue(depth) ? toFullRange(sample, depth) : sample
+  return depth !== null && mayLoseBlue(sample) && losesBlue(depth) ? toFullRange(sample, depth) : sample
+}
+
+/** The processor takes too little blue from such a picture. */
+export function mayLoseBlue({
+  format,
+  colorSpace,
+}: Pick<VideoSample | VideoFrame, 'format' | 'colorSpace'>): boolean {
+  const depth = depthOf(format)
+  const { matrix, fullRange } = colorSpace
+  return !fullRange && depth !== null && (depth > 8 || LOSING_MATRICES.includes(matrix))
 }
 
 /** Takes the sample; it comes back as it is when its pixels can't be had. */

@@ -61,10 +61,16 @@ export class LinearComposition implements LayerComposition {
       this.compositor.backdrop(this.openTarget(), output.ctx)
       await drawGpuCanvas(target, output.canvas, gpu.made('effects').getDevice(), corner)
     } else if (this.compositor.pixels) {
+      const { pixels } = this.compositor
+      const layer = this.single?.gpuTexture
+      if (layer) {
+        await pixels.putOnto(target, layer, corner, colorSpace, false)
+        return
+      }
       const texture = gpu.ensureTexturePool().acquire(width, height)
       try {
         this.show(texture)
-        await this.compositor.pixels.putOnto(target, texture, corner, colorSpace)
+        await pixels.putOnto(target, texture, corner, colorSpace)
       } finally {
         gpu.texturePool?.release(texture)
       }
@@ -115,10 +121,10 @@ export class LinearComposition implements LayerComposition {
 
   /** As an 8-bit canvas holds it. */
   private show(output: GPUTexture): void {
-    const texture = this.single?.gpuTexture
+    const { gpuTexture: texture, linearTexture } = this.single ?? {}
     if (!texture) {
-      this.mixSingle()
-      this.compositor.ditherTo(this.openTarget(), output)
+      if (!linearTexture) this.mixSingle()
+      this.compositor.ditherTo(this.openTarget(), output, linearTexture)
       return
     }
     const { gpu, canvasSettings } = this.rctx

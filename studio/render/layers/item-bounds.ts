@@ -14,7 +14,6 @@ import type { LayerDrawRequest } from '../records'
 import { shapeContentBounds, strokeOutset } from '../shapes/shape-bounds'
 import { layerStyleExtent } from '../styles/style-extent'
 import { clippingGroupsOf, drawsAsOne } from './group-box'
-import { layerMaskPlan } from './item-masks'
 import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
 import { authoredCanvas } from './layer-values'
 
@@ -36,7 +35,6 @@ export function itemScreenBounds(request: LayerDrawRequest): Rect | null {
   const isPlain =
     !hasAny(pictureTraits(item, []), ['moves', 'smears', 'bends']) &&
     !drawsAsOne(item) &&
-    !layerMaskPlan(item.masks) &&
     clippingGroupsOf(item, canvas).length === 0
   const content = isPlain ? itemContentBounds(request) : null
   if (!content) return null

@@ -3,7 +3,10 @@ import { itemPictureTimeAt } from '@/animation/values/source-time'
 import { intersect, type Rect, type Size } from '@/base/geometry'
 import type { TimelineItem, VideoItem } from '@/document/records'
 import type { MediaDraw, MediaPipeline } from '@/gpu/compositing/media-pipelines'
+import { drawsOnProcessor } from '@/gpu/device'
+import { giveBackPixels, readVideoFrame } from '@/gpu/video-frames'
 import { mediaAlphaOf, mediaDrawRects } from '@/media/frames/draw-media'
+import { mayLoseBlue } from '@/media/frames/exact-blue'
 import { readyVideoFrameAt } from '@/media/frames/frame-engine'
 import type { LayerDrawRequest } from '../records'
 import { composeClipOnGpu } from './compound-clip'
@@ -39,7 +42,12 @@ export async function sourcePictureOf(request: LayerDrawRequest): Promise<Source
     const frame = await lendVideoFrame(request)
     if (!frame) return null
     const { displayWidth: width, displayHeight: height } = frame
-    return { ...mediaPicture(frame, { width, height }), release: () => frame.close() }
+    const { colorSpace } = rctx.canvasSettings
+    const isQuick = drawsOnProcessor(rctx.gpu.made('effects').getDevice()) && !mayLoseBlue(frame)
+    const pixels = isQuick ? await readVideoFrame(frame, colorSpace) : null
+    if (!pixels) return { ...mediaPicture(frame, { width, height }), release: () => frame.close() }
+    frame.close()
+    return { ...mediaPicture(pixels, pixels), release: () => giveBackPixels(pixels) }
   }
   if (!isVideoAsFilmed(item)) return null
   const ready = readyVideoFrameAt(item, sourceSecondsOf(request))
@@ -114,7 +122,7 @@ export function placementOf(
   }
 }
 
-function mediaPicture(source: CanvasImageSource, { width, height }: Size): SourcePicture {
+function mediaPicture(source: CanvasImageSource | ImageData, { width, height }: Size): SourcePicture {
   return {
     width,
     height,
