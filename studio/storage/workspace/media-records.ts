@@ -200,10 +200,8 @@ export async function saveThumbnail(thumbnail: {
 }): Promise<void> {
   const { blob, ...facts } = thumbnail
   const root = currentWorkspaceRoot()
-  await Promise.all([
-    writeWorkspaceFile(root, mediaPath(thumbnail.mediaId, 'thumbnail.jpg'), blob),
-    writeJsonAtomic(root, mediaPath(thumbnail.mediaId, 'thumbnail.meta.json'), facts),
-  ])
+  await writeWorkspaceFile(root, mediaPath(thumbnail.mediaId, 'thumbnail.jpg'), blob)
+  await writeJsonAtomic(root, mediaPath(thumbnail.mediaId, 'thumbnail.meta.json'), facts)
 }
 
 /** For the ids that have one. */

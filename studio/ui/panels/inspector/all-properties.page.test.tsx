@@ -60,10 +60,11 @@ async function openAllSections(): Promise<void> {
   ]
   // The last one: the lower ones come a moment after the others.
   await expect.element(page.getByRole('button', { name: 'Agent', exact: true })).toBeVisible()
+  const withoutRows = () => document.querySelectorAll('.quobrix-property-section[data-open]:not(:has(> div))')
   await expect
     .poll(() => {
       for (const toggle of closed()) toggle.click()
-      return closed().length
+      return closed().length + withoutRows().length
     })
     .toBe(0)
 }
