@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { CanvasPool, createRenderCanvasContext, downscaleForThumbnail } from './canvas-pool'
+import { blurInTurn, CanvasPool, createRenderCanvasContext, downscaleForThumbnail } from './canvas-pool'
 
 test('a canvas comes back clear and in its first state, in the size asked for', () => {
   const pool = new CanvasPool(4, 4, { initial: 1 })
@@ -52,4 +52,17 @@ test('a fine pattern turns grey when scaled far down', () => {
   const [red] = thumbnail.getContext('2d')!.getImageData(10, 10, 1, 1).data
   expect([thumbnail.width, thumbnail.height]).toEqual([20, 20])
   expect(Math.abs(red! - 128)).toBeLessThan(8)
+})
+
+test('blurs a picture in strips as it would at once', async () => {
+  const size = { width: 40, height: 600 }
+  const pool = new CanvasPool(size.width, size.height)
+  const [picture, strips, whole] = [pool.acquire(), pool.acquire(), pool.acquire()]
+  for (let y = 0; y < size.height; y += 20) picture.ctx.fillRect(y % 30, y, 20, 10)
+  await blurInTurn(strips, picture.canvas, 8, { x: 3, y: -5 })
+  whole.ctx.filter = 'blur(8px)'
+  whole.ctx.drawImage(picture.canvas, 3, -5)
+  const [inStrips, atOnce] = [strips, whole].map(({ ctx }) => ctx.getImageData(0, 0, size.width, size.height))
+  const apart = inStrips!.data.map((value, at) => Math.abs(value - atOnce!.data[at]!))
+  expect(Math.max(...apart)).toBeLessThanOrEqual(1)
 })

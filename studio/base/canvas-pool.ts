@@ -1,5 +1,5 @@
 import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
-import type { Size } from './geometry'
+import type { Point, Size } from './geometry'
 import { createLogger } from './logger'
 
 export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
@@ -112,6 +112,30 @@ export async function drawInTurn(canvas: OffscreenCanvas): Promise<void> {
   pixel.drawImage(canvas, 0, 0)
   pixel.reset()
   await pauseAfterSlice()
+}
+
+/** Of a blurred picture at once. */
+const BLURRED_ROWS = 256
+
+/** Draws a blurred picture strip by strip, between which the page gets its turn. It looks as if drawn at once. */
+export async function blurInTurn(
+  { canvas, ctx }: PooledCanvas,
+  picture: OffscreenCanvas,
+  radius: number,
+  { x, y }: Point = { x: 0, y: 0 },
+): Promise<void> {
+  // What lies around a strip is blurred with it, which would add up for low ones.
+  const rows = Math.max(BLURRED_ROWS, Math.ceil(radius * 10))
+  for (let top = 0; top < canvas.height; top += rows) {
+    ctx.save()
+    ctx.beginPath()
+    ctx.rect(0, top, canvas.width, rows)
+    ctx.clip()
+    if (radius > 0) ctx.filter = `blur(${radius}px)`
+    ctx.drawImage(picture, x, y)
+    ctx.restore()
+    await drawInTurn(canvas)
+  }
 }
 
 /** Half floats when colours blend in linear light. */

@@ -1,6 +1,7 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import { type Canvas2D, type CanvasSettings2D, createRenderCanvasContext } from '@/base/canvas-pool'
 import type { Point, Rect, Size } from '@/base/geometry'
-import { drawsOnProcessor } from './device'
+import { awaitUploadTurn, drawsOnProcessor } from './device'
 import type { PictureCanvas } from './records'
 import { isStretched } from './video-frames'
 
@@ -33,6 +34,28 @@ let copiesHalfFloatCanvases = true
 
 /** A copy may pass through a buffer, which every GPU lets have 256 MB: half of that in half floats. */
 const LARGEST_COPY_PX = 2 ** 24
+
+/** Of a canvas whose pixels are read: more at once would hold the page. */
+const STRIP_ROWS = 256
+
+/** The same as `copySourceToTexture`; where the processor draws, the page gets its turn in between. */
+export async function copyCanvasInTurn(
+  device: GPUDevice,
+  canvas: OffscreenCanvas,
+  texture: GPUTexture,
+  { part = wholeOf(texture), at = part, ...options }: UploadOptions = {},
+): Promise<void> {
+  await awaitUploadTurn(device, canvas)
+  const rows = drawsOnProcessor(device) ? STRIP_ROWS : part.height
+  for (let top = 0; top < part.height; top += rows) {
+    if (top > 0) await pauseAfterSlice()
+    copySourceToTexture(device, canvas, texture, {
+      ...options,
+      part: { ...part, y: part.y + top, height: Math.min(rows, part.height - top) },
+      at: { x: at.x, y: at.y + top },
+    })
+  }
+}
 
 /** Copies a picture or a part of it onto an `rgba8unorm` or `rgba16float` texture. */
 export function copySourceToTexture(

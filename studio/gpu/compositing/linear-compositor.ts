@@ -12,7 +12,7 @@ import {
 } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
 import type { TransitionSides } from '../records'
-import { copySourceToTexture, mediaSourceSize, uploadFormat } from '../source-upload'
+import { copyCanvasInTurn, uploadFormat } from '../source-upload'
 import { blendModeCode } from './blend-modes'
 import { LINEAR_SIDES_WGSL, LINEAR_WGSL } from './linear-shader'
 import { packSideUniforms, SIDES_BINDINGS, SIDES_UNIFORM_BYTES, sidesResources } from './sides-shader'
@@ -96,13 +96,13 @@ export class LinearCompositor {
   }
 
   /** A picture as large as the frame or the stack. */
-  addSource(
+  async addSource(
     target: LinearTarget,
-    source: CanvasImageSource,
+    source: OffscreenCanvas,
     options: LinearLayerOptions = {},
     colorSpace: PredefinedColorSpace = 'srgb',
-  ): void {
-    this.addTexture(target, this.uploadSource(target, source, colorSpace), options)
+  ): Promise<void> {
+    this.addTexture(target, await this.uploadSource(target, source, colorSpace), options)
   }
 
   /** Straight alpha in the canvas encoding; of the same sizes, as all textures. */
@@ -135,16 +135,20 @@ export class LinearCompositor {
   }
 
   /** Removes the stack where `cut` covers it, then adds `fill` into the hole. */
-  replaceWithSource(
+  async replaceWithSource(
     target: LinearTarget,
-    cut: CanvasImageSource,
-    fill: CanvasImageSource,
+    cut: OffscreenCanvas,
+    fill: OffscreenCanvas,
     colorSpace: PredefinedColorSpace = 'srgb',
-  ): void {
-    const hole = this.uploadSource(target, cut, colorSpace)
-    this.writeLayer(target, hole)
-    this.drawOnStack(target, 'linear-erase', hole)
-    this.drawOnStack(target, 'linear-lighter', this.uploadSource(target, fill, colorSpace))
+  ): Promise<void> {
+    for (const [name, source] of [
+      ['linear-erase', cut],
+      ['linear-lighter', fill],
+    ] as const) {
+      const picture = await this.uploadSource(target, source, colorSpace)
+      this.writeLayer(target, picture)
+      this.drawOnStack(target, name, picture)
+    }
   }
 
   addTransitionSides(
@@ -331,16 +335,16 @@ export class LinearCompositor {
     }))
   }
 
-  private uploadSource(
+  private async uploadSource(
     target: LinearTarget,
-    source: CanvasImageSource,
+    source: OffscreenCanvas,
     colorSpace: PredefinedColorSpace,
-  ): GPUTexture {
+  ): Promise<GPUTexture> {
     const format = uploadFormat(source)
     target.upload = fittingTexture(this.device, target.upload, 'linear-upload', target, format)
     const { width, height } = target
-    const part = { ...cornerOn(mediaSourceSize(source), target), width, height }
-    copySourceToTexture(this.device, source, target.upload, { colorSpace, part, at: AT_ORIGIN })
+    const part = { ...cornerOn(source, target), width, height }
+    await copyCanvasInTurn(this.device, source, target.upload, { colorSpace, part, at: AT_ORIGIN })
     return target.upload
   }
 

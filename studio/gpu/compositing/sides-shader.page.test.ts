@@ -57,7 +57,7 @@ const roads: [string, Compose][] = [
       const { canvas, context } = gpuCanvas(device, 'rgba16float')
       const compositor = new LinearCompositor(device)
       const target = compositor.begin(width, height, peak)
-      compositor.addSource(target, STACK)
+      compositor.addTexture(target, upload(STACK))
       compositor.addTransitionSides(target, sides, 0, mask)
       compositor.present(target, context)
       return canvas

@@ -4,7 +4,6 @@ import type { Rect } from '@/base/geometry'
 import { lastOf } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { canvasBlendOperation } from '@/document/values/canvas-blend'
-import { awaitUploadTurn } from '@/gpu/device'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import type { LayerResult, LayerStack, RenderContext } from '../records'
@@ -98,30 +97,19 @@ async function compose(
   const part = composition instanceof LinearComposition ? composition.part : null
   const failed = (cause: unknown) =>
     isOnGpu ? new CompositionError('The layers could not be composed on the GPU', { cause }) : cause
-  const onGpu = (draw: () => void) => {
+  const onGpu = async (draw: () => void | Promise<void>) => {
     try {
-      draw()
+      await draw()
     } catch (error) {
       throw failed(error)
     }
   }
-  const drawOnto = async (canvas: Canvas2D) => {
-    try {
-      await composition.drawOnto(canvas)
-    } catch (error) {
-      throw failed(error)
-    }
-  }
+  const drawOnto = (canvas: Canvas2D) => onGpu(() => composition.drawOnto(canvas))
   const add = async (result: LayerResult | null) => {
-    if (!result) return
-    const device = isOnGpu && rctx.gpu.effects?.getDevice()
-    for (const canvas of [result.source, result.cut, result.glow]) {
-      if (device && canvas) await awaitUploadTurn(device, canvas)
-    }
-    onGpu(() => composition.add(result))
+    if (result) await onGpu(() => composition.add(result))
   }
   try {
-    if (background) onGpu(() => composition.fill(background))
+    if (background) await onGpu(() => composition.fill(background))
     await renderInOrder<FrameStep, LayerResult | null>(steps, LOOK_AHEAD, {
       isDirect: (step) =>
         readsBelow(step) || (composition instanceof CanvasComposition && isPlainLayer(step, stack)),
@@ -152,7 +140,7 @@ async function compose(
       composite: (_, result) => add(result),
       discard: (result) => result && releaseLayerResult(result, rctx),
     })
-    if (matte) onGpu(() => composition.fillBehind(matte))
+    if (matte) await onGpu(() => composition.fillBehind(matte))
     if (!target) return composition
     if (!part) clear(target, stack)
     await drawOnto(target)

@@ -7,7 +7,7 @@ import {
   compositorLayerDefaults,
 } from '@/gpu/compositing/layer-compositor'
 import { clearTexture } from '@/gpu/frame-textures'
-import { copySourceToTexture } from '@/gpu/source-upload'
+import { copyCanvasInTurn } from '@/gpu/source-upload'
 import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
 import { colorOnSurface, fillCanvas, type LayerComposition, releaseLayerResult } from './layer-composition'
@@ -32,15 +32,16 @@ export class EncodedComposition implements LayerComposition {
     this.addLayer({ textureView: texture.createView() })
   }
 
-  add(result: LayerResult): void {
+  async add(result: LayerResult): Promise<void> {
     const { source, gpuTexture, sides, glow, cut, blendMode, opacity } = result
     this.held.push({ ...result, poolCanvases: [] })
     try {
-      if (cut) this.addLayer({ textureView: this.upload(cut) }, 'silhouette-alpha')
+      if (cut) this.addLayer({ textureView: await this.upload(cut) }, 'silhouette-alpha')
       if (sides) this.addLayer({ sides })
       else if (gpuTexture) this.addLayer({ textureView: gpuTexture.createView() }, blendMode, opacity)
-      else if (source) this.addLayer({ textureView: this.upload(source) }, cut ? 'alpha-add' : blendMode)
-      if (glow) this.addLayer({ textureView: this.upload(glow) }, 'linear-dodge')
+      else if (source)
+        this.addLayer({ textureView: await this.upload(source) }, cut ? 'alpha-add' : blendMode)
+      if (glow) this.addLayer({ textureView: await this.upload(glow) }, 'linear-dodge')
     } finally {
       for (const canvas of result.poolCanvases) this.rctx.canvasPool.release(canvas)
     }
@@ -86,10 +87,10 @@ export class EncodedComposition implements LayerComposition {
     this.layers.push({ ...picture, params, maskView })
   }
 
-  private upload(source: OffscreenCanvas): GPUTextureView {
+  private async upload(source: OffscreenCanvas): Promise<GPUTextureView> {
     const texture = this.takeTexture()
     const { colorSpace } = this.rctx.canvasSettings
-    copySourceToTexture(this.compositor.getDevice(), source, texture, { colorSpace })
+    await copyCanvasInTurn(this.compositor.getDevice(), source, texture, { colorSpace })
     return texture.createView()
   }
 

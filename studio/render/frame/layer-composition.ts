@@ -7,7 +7,7 @@ export interface LayerComposition {
   /** Once, before the first layer. */
   fill(color: RgbaUnit): void
   /** Takes the result over. */
-  add(result: LayerResult): void
+  add(result: LayerResult): void | Promise<void>
   /** Once, after the last layer. */
   fillBehind(color: RgbaUnit): void
   /** Draws what is there so far onto a canvas of the stack's size. */

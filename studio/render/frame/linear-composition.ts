@@ -33,14 +33,19 @@ export class LinearComposition implements LayerComposition {
     this.compositor.fill(this.openTarget(), [...light, alpha])
   }
 
-  add(result: LayerResult): void {
+  async add(result: LayerResult): Promise<void> {
     if (this.isEmpty && this.isShownAsItIs(result)) {
       this.single = result
       this.isEmpty = false
       return
     }
     this.mixSingle()
-    this.mix(result)
+    this.isEmpty = false
+    try {
+      await this.draw(result)
+    } finally {
+      releaseLayerResult(result, this.rctx)
+    }
   }
 
   fillBehind(color: RgbaUnit): void {
@@ -135,32 +140,33 @@ export class LinearComposition implements LayerComposition {
   private mixSingle(): void {
     const { single } = this
     this.single = null
-    if (single) this.mix(single)
-  }
-
-  private mix(result: LayerResult): void {
-    this.isEmpty = false
+    if (!single) return
     try {
-      this.draw(result)
+      this.drawTexture(single)
     } finally {
-      releaseLayerResult(result, this.rctx)
+      releaseLayerResult(single, this.rctx)
     }
   }
 
-  private draw(result: LayerResult): void {
+  private async draw(result: LayerResult): Promise<void> {
     const { compositor, frame } = this
     const { colorSpace } = this.rctx.canvasSettings
     const target = this.openTarget()
-    const { source, gpuTexture, linearTexture, sides, cut, glow, linearGlow } = result
-    const { blendMode = 'normal', opacity } = result
+    const { source, sides, cut, glow, linearGlow, blendMode = 'normal' } = result
     if (sides) compositor.addTransitionSides(target, sides, frame)
-    else if (linearTexture) compositor.addPremultipliedLinear(target, linearTexture)
-    else if (gpuTexture) compositor.addTexture(target, gpuTexture, { blendMode, opacity, frame })
-    else if (source && cut) compositor.replaceWithSource(target, cut, source, colorSpace)
-    else if (source) compositor.addSource(target, source, { blendMode, frame }, colorSpace)
+    else if (result.linearTexture || result.gpuTexture) this.drawTexture(result)
+    else if (source && cut) await compositor.replaceWithSource(target, cut, source, colorSpace)
+    else if (source) await compositor.addSource(target, source, { blendMode, frame }, colorSpace)
 
     if (linearGlow) compositor.addGlowLinear(target, linearGlow)
-    else if (glow) compositor.addSource(target, glow, { blendMode: 'linear-dodge', frame }, colorSpace)
+    else if (glow) await compositor.addSource(target, glow, { blendMode: 'linear-dodge', frame }, colorSpace)
+  }
+
+  private drawTexture({ linearTexture, gpuTexture, blendMode, opacity }: LayerResult): void {
+    const { compositor, frame } = this
+    const target = this.openTarget()
+    if (linearTexture) compositor.addPremultipliedLinear(target, linearTexture)
+    else if (gpuTexture) compositor.addTexture(target, gpuTexture, { blendMode, opacity, frame })
   }
 
   private openTarget(): LinearTarget {

@@ -1,13 +1,8 @@
-import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import type { Rect, Size } from '@/base/geometry'
-import { awaitUploadTurn, drawsOnProcessor } from '@/gpu/device'
 import { clearTexture } from '@/gpu/frame-textures'
-import { copySourceToTexture } from '@/gpu/source-upload'
+import { copyCanvasInTurn } from '@/gpu/source-upload'
 import type { RenderContext } from '../records'
 import { partAround } from './frame-part'
-
-/** Of a canvas whose pixels are read: more at once would hold the page. */
-const STRIP_ROWS = 256
 
 /** The slot tells what draws there from others that look the same; a null look changes on every frame. */
 export async function keptTexture(
@@ -46,16 +41,12 @@ export async function drawnTexture(
     surface.ctx.translate(-part.x, -part.y)
     await draw(surface.ctx)
     const device = gpu.made('effects').getDevice()
-    await awaitUploadTurn(device, surface.canvas)
     if (part.width < width || part.height < height) clearTexture(device, texture)
-    const { colorSpace } = canvas
-    const rows = drawsOnProcessor(device) ? STRIP_ROWS : part.height
-    for (let y = 0; y < part.height; y += rows) {
-      if (y > 0) await pauseAfterSlice()
-      const strip = { x: 0, y, width: part.width, height: Math.min(rows, part.height - y) }
-      const at = { x: part.x, y: part.y + y }
-      copySourceToTexture(device, surface.canvas, texture, { colorSpace, part: strip, at })
-    }
+    await copyCanvasInTurn(device, surface.canvas, texture, {
+      colorSpace: canvas.colorSpace,
+      part: { ...part, x: 0, y: 0 },
+      at: part,
+    })
     return texture
   } catch (error) {
     pool.release(texture)

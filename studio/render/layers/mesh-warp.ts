@@ -1,8 +1,7 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
-import { awaitDrawing, awaitUploadTurn } from '@/gpu/device'
-import { fittingTexture } from '@/gpu/frame-textures'
-import { copySourceToTexture } from '@/gpu/source-upload'
+import { awaitDrawing } from '@/gpu/device'
+import { copyCanvasInTurn } from '@/gpu/source-upload'
 import type { RenderContext } from '../records'
 import { drawMappedTriangle } from './mesh-drawing'
 
@@ -14,6 +13,8 @@ export interface WarpMesh {
   posed: readonly Point[]
   triangles: readonly (readonly [number, number, number])[]
 }
+
+type WarpContext = Pick<RenderContext, 'canvasPool' | 'canvasSettings' | 'effectsPipeline' | 'gpu'>
 
 const WARP_WGSL = /* wgsl */ `
 struct Corner {
@@ -43,15 +44,11 @@ export async function drawWarpMesh(
   picture: OffscreenCanvas,
   mesh: WarpMesh,
   opacity: number,
-  rctx: Pick<RenderContext, 'canvasPool' | 'canvasSettings' | 'effectsPipeline'>,
+  rctx: WarpContext,
 ): Promise<void> {
-  const { canvasPool: pool, canvasSettings } = rctx
+  const { canvasPool: pool } = rctx
   const { width, height } = target.canvas
-  const device = (await rctx.effectsPipeline())?.getDevice()
-  if (device) await awaitUploadTurn(device, picture)
-  const canvas = device && warpPassOf(device).render(picture, { width, height }, mesh, canvasSettings)
-  const warped = canvas?.transferToImageBitmap()
-  if (warped) await awaitDrawing(device!)
+  const warped = await warpOnGpu(picture, { width, height }, mesh, rctx)
   const drawn = warped ? null : pool.acquire({ width, height })
   try {
     if (drawn) {
@@ -77,6 +74,30 @@ export async function drawWarpMesh(
   }
 }
 
+/** Null without a GPU, and beyond what it can hold. */
+async function warpOnGpu(
+  picture: OffscreenCanvas,
+  size: Size,
+  mesh: WarpMesh,
+  { canvasSettings, effectsPipeline, gpu }: WarpContext,
+): Promise<ImageBitmap | null> {
+  const device = (await effectsPipeline())?.getDevice()
+  const largest = Math.max(size.width, size.height, picture.width, picture.height)
+  if (!device || largest > device.limits.maxTextureDimension2D) return null
+  const { colorSpace, colorBlending } = canvasSettings
+  const pool = gpu.ensureTexturePool()
+  const format = colorBlending === 'linear' ? 'rgba16float' : 'rgba8unorm'
+  const texture = pool.acquire(picture.width, picture.height, format)
+  try {
+    await copyCanvasInTurn(device, picture, texture, { colorSpace, premultiplied: true })
+    const warped = warpPassOf(device).render(texture, size, mesh, colorSpace)?.transferToImageBitmap()
+    if (warped) await awaitDrawing(device)
+    return warped ?? null
+  } finally {
+    pool.release(texture)
+  }
+}
+
 const passes = new WeakMap<GPUDevice, MeshWarpPass>()
 
 function warpPassOf(device: GPUDevice): MeshWarpPass {
@@ -92,7 +113,6 @@ class MeshWarpPass {
   private readonly sampler: GPUSampler
   private readonly pipelines = new Map<GPUTextureFormat, GPURenderPipeline>()
   private corners: GPUBuffer | null = null
-  private upload: GPUTexture | null = null
   private soft: GPUTexture | null = null
   /** By how they hold colours: one that is configured anew for that goes on showing its old picture. */
   private readonly canvases = new Map<string, OffscreenCanvas>()
@@ -102,18 +122,17 @@ class MeshWarpPass {
     this.sampler = device.createSampler({ magFilter: 'linear', minFilter: 'linear' })
   }
 
-  /** Null beyond what the GPU can hold; the next call overwrites the canvas. */
+  /** The next call overwrites the canvas. */
   render(
-    picture: OffscreenCanvas,
+    picture: GPUTexture,
     size: Size,
     mesh: WarpMesh,
-    { colorSpace, colorBlending }: Pick<RenderContext['canvasSettings'], 'colorSpace' | 'colorBlending'>,
+    colorSpace: PredefinedColorSpace,
   ): OffscreenCanvas | null {
     const { device } = this
-    const format = colorBlending === 'linear' ? 'rgba16float' : 'rgba8unorm'
+    const { format } = picture
     const canvas = this.canvasFor(`${format} ${colorSpace}`)
-    const largest = Math.max(size.width, size.height, picture.width, picture.height)
-    const context = largest > device.limits.maxTextureDimension2D ? null : canvas.getContext('webgpu')
+    const context = canvas.getContext('webgpu')
     if (!context) return null
     canvas.width = size.width
     canvas.height = size.height
@@ -124,8 +143,6 @@ class MeshWarpPass {
       alphaMode: 'premultiplied',
       ...(format === 'rgba16float' && { toneMapping: { mode: 'extended' } }),
     })
-    this.upload = fittingTexture(device, this.upload, 'mesh-warp-picture', picture, format)
-    copySourceToTexture(device, picture, this.upload, { colorSpace, premultiplied: true })
     const corners = this.writeCorners(mesh, picture, size)
 
     const pipeline = this.pipelineFor(format)
@@ -146,7 +163,7 @@ class MeshWarpPass {
       device.createBindGroup({
         layout: pipeline.getBindGroupLayout(0),
         entries: [
-          { binding: 0, resource: this.upload.createView() },
+          { binding: 0, resource: picture.createView() },
           { binding: 1, resource: this.sampler },
         ],
       }),

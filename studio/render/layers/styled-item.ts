@@ -1,6 +1,6 @@
 import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import { IDENTITY, multiply, placePoint } from '@/animation/values/box-matrix'
-import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
+import { type Canvas2D, createRenderCanvasContext, drawInTurn } from '@/base/canvas-pool'
 import { boundsOfPoints, cornersOfRect, type Matrix2D, type Rect, type Size } from '@/base/geometry'
 import { pictureTraits } from '@/document/core/picture-traits'
 import type { LayerStyles } from '@/document/records'
@@ -107,6 +107,7 @@ async function renderStyled(
     layer.ctx.setTransform(multiply({ ...IDENTITY, e: -x, f: -y }, matrix))
     await drawWarpedItem(layer.ctx, request, 1)
     layer.ctx.resetTransform()
+    await drawInTurn(layer.canvas)
     const styled =
       (gpu && applyLayerStylesOnGpu(layer, styles, options, gpu, isDeep)) ??
       (await applyLayerStyles(layer, styles, options))

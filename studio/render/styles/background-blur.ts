@@ -1,4 +1,4 @@
-import { type CanvasPool, drawInTurn, type PooledCanvas } from '@/base/canvas-pool'
+import { blurInTurn, type CanvasPool, drawInTurn, type PooledCanvas } from '@/base/canvas-pool'
 
 /** The background as it looks through frosted glass in the shape of `coverage`, all of the same size. */
 export async function blurBackground(
@@ -14,9 +14,7 @@ export async function blurBackground(
   try {
     drawWithEdges(padded.ctx, background, margin)
     await drawInTurn(padded.canvas)
-    blurred.ctx.filter = `blur(${size / 2}px)`
-    blurred.ctx.drawImage(padded.canvas, -margin, -margin)
-    blurred.ctx.filter = 'none'
+    await blurInTurn(blurred, padded.canvas, size / 2, { x: -margin, y: -margin })
     blurred.ctx.globalCompositeOperation = 'destination-in'
     blurred.ctx.drawImage(coverage, 0, 0)
     blurred.ctx.globalCompositeOperation = 'source-over'

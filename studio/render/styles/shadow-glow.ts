@@ -1,4 +1,4 @@
-import { drawInTurn, type PooledCanvas } from '@/base/canvas-pool'
+import { blurInTurn, drawInTurn, type PooledCanvas } from '@/base/canvas-pool'
 import type { GlowStyle, ShadowStyle } from '@/document/records'
 import { fillWithin } from './alpha-field'
 import type { PlaneOptions } from './canvas-planes'
@@ -21,12 +21,8 @@ export async function shadowGlowMask(
     }
     shape.ctx.drawImage(layer, offset.x, offset.y)
     await drawInTurn(shape.canvas)
-    const blur = (style.size * pixelScale) / 2
-    if (blur > 0) soft.ctx.filter = `blur(${blur}px)`
-    soft.ctx.drawImage(shape.canvas, 0, 0)
-    soft.ctx.filter = 'none'
-    await drawInTurn(soft.canvas)
-    choke(soft, chokeOf(style))
+    await blurInTurn(soft, shape.canvas, (style.size * pixelScale) / 2)
+    await choke(soft, chokeOf(style))
     fillWithin(soft, style.color)
     await drawInTurn(soft.canvas)
     return soft
@@ -39,9 +35,12 @@ export async function shadowGlowMask(
 }
 
 /** Lays the mask over itself so many times, which leaves less of its size soft. */
-function choke({ canvas, ctx }: PooledCanvas, times: number): void {
+async function choke({ canvas, ctx }: PooledCanvas, times: number): Promise<void> {
   let layers = 1
-  for (; layers * 2 <= times; layers *= 2) ctx.drawImage(canvas, 0, 0)
+  for (; layers * 2 <= times; layers *= 2) {
+    ctx.drawImage(canvas, 0, 0)
+    await drawInTurn(canvas)
+  }
   ctx.globalAlpha = times / layers - 1
   if (ctx.globalAlpha > 0) ctx.drawImage(canvas, 0, 0)
   ctx.globalAlpha = 1

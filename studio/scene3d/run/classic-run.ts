@@ -1,3 +1,4 @@
+import { drawInTurn } from '@/base/canvas-pool'
 import type { Point } from '@/base/geometry'
 import type { PlaneFragment } from '@/gpu/compositing/plane-split'
 import type { CameraRecord } from '../records'
@@ -18,20 +19,24 @@ export async function drawClassicRun(run: SceneRun, options: SceneRunOptions): P
     if (pictures.has(source)) return pictures.get(source)
     const layer = await options.renderLayer(run.members[source]!, run.trackOrders[source]!)
     borrowed.push(...(layer?.poolCanvases ?? []))
-    if (layer) pictures.set(source, layer.source)
-    return layer?.source
+    if (!layer) return undefined
+    pictures.set(source, layer.source)
+    await drawInTurn(layer.source)
+    return layer.source
   }
   try {
     if (order.kind === 'fragments') {
       for (const fragment of order.fragments) {
         const picture = await pictureOf(fragment.source)
         if (picture) drawFragment(ctx, picture, fragment, view)
+        await drawInTurn(canvas)
       }
     } else {
       const sources = order.kind === 'reorder' ? order.order : [...run.members.keys()]
       for (const source of sources) {
         const picture = await pictureOf(source)
         if (picture) ctx.drawImage(picture, 0, 0)
+        await drawInTurn(canvas)
       }
     }
     return { source: canvas, poolCanvases: [canvas] }
