@@ -110,10 +110,12 @@ export function gradePixels(
   const graded = context && pipeline.applyEffectsToCanvas(canvas, effects)
   if (!graded) return null
   context.globalCompositeOperation = 'copy'
-  context.drawImage(graded, 0, 0)
+  const picture = graded.transferToImageBitmap()
+  context.drawImage(picture, 0, 0)
+  picture.close()
   const result = context.getImageData(0, 0, canvas.width, canvas.height)
   // A lost device leaves the picture blank.
-  return result.data[3] === 0 ? null : result
+  return result.data.some((part) => part > 0) ? result : null
 }
 
 function readTitle(line: string): string {

@@ -10,6 +10,7 @@ export const lumaKey = fragmentEffect({
   id: 'gpu-luma-key',
   name: 'Luma Key',
   category: 'keying',
+  staysInside: true,
   params: {
     keyType: selectParam('Key Type', [
       ['keyOutDarker', 'Key Out Darker'],
@@ -46,6 +47,7 @@ export const linearColorKey = packedEffect({
   id: 'gpu-linear-color-key',
   name: 'Linear Color Key',
   category: 'keying',
+  staysInside: true,
   params: {
     keyColor: colorParam('Key Color', GREEN_SCREEN),
     matchSpace: selectParam('Match Colors', [
@@ -101,6 +103,7 @@ export const spillSuppressor = packedEffect({
   id: 'gpu-spill-suppressor',
   name: 'Spill Suppressor',
   category: 'keying',
+  staysInside: true,
   pointwise: true,
   params: {
     keyColor: colorParam('Key Color', GREEN_SCREEN),
@@ -148,6 +151,7 @@ export const chromaKey = fragmentEffect({
   id: 'gpu-chroma-key',
   name: 'Chroma Key',
   category: 'keying',
+  staysInside: true,
   params: {
     keyColor: selectParam('Key Color', [
       ['green', 'Green Screen'],

@@ -42,23 +42,39 @@ export async function filmEffectsOf(
   return steps
 }
 
-async function gradeOf(
-  effects: readonly EffectEntry[],
-  { effectsPipeline }: RenderContext,
-): Promise<FilmEffect | null> {
-  const { baked, leftOut } = splitLutEffects(effects)
-  if (leftOut.length > 0) return null
-  const chain = buildGpuEffectList(baked, 0)
-  const key = JSON.stringify(chain)
-  let grade = grades.get(key)
-  if (grade === undefined) {
-    const engine = await effectsPipeline()
-    await engine?.prepare(chain)
-    grade = engine && bakeBt709Grade((pixels) => gradePixels(engine, chain, pixels))
-    grades.set(key, grade)
-  }
-  const table = grade
+async function gradeOf(effects: readonly EffectEntry[], rctx: RenderContext): Promise<FilmEffect | null> {
+  const table = await bakeEffects(effects, [], grades, rctx, bakeBt709Grade)
   return table && ((planes, size) => gradeBt709(planes, size, table))
+}
+
+/** What `bake` makes of colour corrections and of the effects with these names; null when there are others. */
+export async function bakeEffects<Table>(
+  effects: readonly EffectEntry[],
+  others: readonly string[],
+  /** Those that were baked before. */
+  tables: LruCache<string, Table | null>,
+  { effectsPipeline }: RenderContext,
+  bake: (grade: (pixels: ImageData) => ImageData | null) => Table | null,
+): Promise<Table | null> {
+  const { leftOut } = splitLutEffects(effects)
+  if (!leftOut.every(({ effect }) => others.includes(effect.gpuEffectType))) return null
+  const chain = buildGpuEffectList(effects, 0)
+  const key = JSON.stringify(chain)
+  const known = tables.get(key)
+  if (known !== undefined) return known
+  const engine = await effectsPipeline()
+  await engine?.prepare(chain)
+  let isGraded = false
+  const table =
+    engine &&
+    bake((pixels) => {
+      const graded = gradePixels(engine, chain, pixels)
+      isGraded = graded !== null
+      return graded
+    })
+  // After a lost device the next frame may have one again.
+  if (isGraded) tables.set(key, table)
+  return table
 }
 
 function spatialEffectOf(

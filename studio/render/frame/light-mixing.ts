@@ -1,5 +1,6 @@
 import { linearToSrgb, srgbToLinear } from '@/base/color'
 import type { Point } from '@/base/geometry'
+import type { ChannelBlend } from '@/gpu/compositing/channel-blends'
 
 export const BRIGHTEST = 0xffff
 const OPAQUE = 0xff000000
@@ -23,13 +24,20 @@ const DITHER = Uint8Array.from({ length: DITHER_SIDE ** 2 }, (_, at) => {
   return Math.round((0.5 + (fract(noise) - 0.5) * 0.8) * 256)
 })
 
-/** Lays a picture in straight colour over a part of another one, as light mixes. */
-export function mixLight(below: ImageData, above: ImageData, at: Point, opacity: number): void {
+/** Lays a picture in straight colour over a part of another one, as light mixes or blends. */
+export function mixLight(
+  below: ImageData,
+  above: ImageData,
+  at: Point,
+  opacity: number,
+  blend?: ChannelBlend,
+): void {
   const { width, height } = above
   const base = new Uint32Array(below.data.buffer)
   const layer = new Uint32Array(above.data.buffer)
-  const mix = lightMixer(opacity)
-  const codes = opacity < 1 ? mixedCodes(opacity) : null
+  const lights = blend && blendedLights(blend)
+  const mix = lights ? lightBlender(opacity, lights) : lightMixer(opacity)
+  const codes = opacity < 1 || blend ? mixedCodes(opacity, blend) : null
   for (let y = 0, from = 0; y < height; y++) {
     const row = (at.y + y) * below.width + at.x
     for (let x = 0; x < width; x++, from++) {
@@ -49,17 +57,48 @@ export function mixLight(below: ImageData, above: ImageData, at: Point, opacity:
   }
 }
 
-const mixed = { opacity: 1, codes: new Uint16Array(1 << 16) }
+const PAIRS = 1 << 16
+const blended: { blend?: ChannelBlend; lights: Float32Array } = { lights: new Float32Array(PAIRS) }
+const mixed: { opacity: number; blend?: ChannelBlend; codes: Uint16Array } = {
+  opacity: 1,
+  codes: new Uint16Array(PAIRS),
+}
 
 /** What a code over another one comes to, for all pairs of them: there are far fewer than a faded picture has pixels. */
-function mixedCodes(opacity: number): Uint16Array {
+function mixedCodes(opacity: number, blend?: ChannelBlend): Uint16Array {
   const { codes } = mixed
-  if (mixed.opacity === opacity) return codes
-  mixed.opacity = opacity
-  for (let pair = 0; pair < codes.length; pair++) {
-    codes[pair] = codeOf(LIGHT_OF_CODE[pair >> 8]! * opacity + LIGHT_OF_CODE[pair & 255]! * (1 - opacity))
+  if (mixed.opacity === opacity && mixed.blend === blend) return codes
+  Object.assign(mixed, { opacity, blend })
+  const lights = blend && blendedLights(blend)
+  for (let pair = 0; pair < PAIRS; pair++) {
+    const light = lights ? lights[pair]! : LIGHT_OF_CODE[pair >> 8]!
+    codes[pair] = codeOf(light * opacity + LIGHT_OF_CODE[pair & 255]! * (1 - opacity))
   }
   return codes
+}
+
+/** The light that a code blends to with another one, for the same pairs. */
+function blendedLights(blend: ChannelBlend): Float32Array {
+  const { lights } = blended
+  if (blended.blend === blend) return lights
+  blended.blend = blend
+  for (let pair = 0; pair < PAIRS; pair++) {
+    const [base, source] = [LIGHT_OF_CODE[pair & 255]! / BRIGHTEST, LIGHT_OF_CODE[pair >> 8]! / BRIGHTEST]
+    lights[pair] = blend(base, source) * BRIGHTEST
+  }
+  return lights
+}
+
+/** The same as `lightMixer` for a layer that blends with what lies below it. */
+function lightBlender(opacity: number, lights: Float32Array) {
+  return (bottom: number, top: number, x: number, y: number): number => {
+    const share = ((top >>> 24) / 255) * opacity
+    if (share === 0) return bottom
+    const red = lights[((top & 255) << 8) | (bottom & 255)]! * share
+    const green = lights[(top & 0xff00) | ((bottom >> 8) & 255)]! * share
+    const blue = lights[((top >> 8) & 0xff00) | ((bottom >> 16) & 255)]! * share
+    return addOver(bottom, red, green, blue, share, x, y)
+  }
 }
 
 /** Mixes the words of two pixels at a place, of which the lower one is opaque. */

@@ -4,12 +4,15 @@ import { clampUnit } from '@/base/clamp'
 import { formatHexColor, type RgbaUnit } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
+import type { TimelineItem } from '@/document/records'
+import { CHANNEL_BLENDS, type ChannelBlend } from '@/gpu/compositing/channel-blends'
 import { fillScaled } from '@/gpu/transitions/canvas/canvas-frame'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { layerTraits } from '../layers/layer-traits'
 import { transitionSpanOf, withTransitionPictures } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerRenderRequest, LayerStack, RenderContext } from '../records'
+import { type Recolouring, recolouringOf } from './color-table'
 import { drawPlainLayer, type FrameStep, isPlainLayer, type LayerStep } from './frame-steps'
 import { DITHER_SIDE, mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
@@ -22,9 +25,21 @@ const SAME = 1e-3
 /** What a plain layer may have on it that is quickly drawn on a canvas. */
 const DRAWN_ALONE: readonly PictureTrait[] = ['places', 'crops', 'plays', 'retimes']
 
+/** How a layer lies over opaque pixels. */
+interface Mixing {
+  opacity: number
+  blend?: ChannelBlend
+  recolour?: Recolouring
+}
+
+interface MixedLayer extends Omit<Mixing, 'opacity'> {
+  step: LayerStep
+}
+
 /**
- * Draws the frame without the GPU, as light mixes: an opaque picture, crossfade or colour with plain layers above it, on
- * a canvas in plain memory. False for any other one, which it leaves as it was.
+ * Draws the frame without the GPU, as light mixes: an opaque picture, crossfade or colour with layers above it that are
+ * plain but for how they blend and are coloured, on a canvas in plain memory. False for any other one, which it leaves as
+ * it was.
  */
 export async function drawInMemory(
   target: Canvas2D,
@@ -41,7 +56,12 @@ export async function drawInMemory(
   const isCovered = await fillsFrame(lowest, stack)
   const above = isCovered ? others : steps
   if (!(isCovered || background?.[3] === 1)) return false
-  if (!above.every((step) => isMixable(step, stack))) return false
+  const layers: MixedLayer[] = []
+  for (const step of above) {
+    const layer = await mixedLayerOf(step, stack)
+    if (!layer) return false
+    layers.push(layer)
+  }
 
   target.clearRect(0, 0, width, height)
   const inMemory = { ...stack, rctx: { ...rctx, canvasPool: rctx.uploadPool } }
@@ -51,21 +71,39 @@ export async function drawInMemory(
   } else if (lowest.type === 'transition') {
     await drawCrossfade(target, lowest.transition, lowest.trackOrder, inMemory)
   } else await drawPlainLayer(target, lowest, stack)
-  const mixed: LayerStep[] = []
-  for (const step of above) {
-    if (!(await hidesWholePixels(step, stack))) {
-      mixed.push(step)
+  const mixed: MixedLayer[] = []
+  for (const layer of layers) {
+    if (!(await hidesWholePixels(layer, stack))) {
+      mixed.push(layer)
       continue
     }
     await mixAbove(target, mixed.splice(0), inMemory)
-    await drawPlainLayer(target, step, stack)
+    await drawPlainLayer(target, layer.step, stack)
   }
   await mixAbove(target, mixed, inMemory)
   return true
 }
 
+/** Null for a layer that takes the GPU. */
+async function mixedLayerOf(step: FrameStep, stack: LayerStack): Promise<MixedLayer | null> {
+  if (step.type !== 'item') return null
+  const isPlain: boolean = isMixable(step, stack)
+  if (isPlain) return { step }
+  const blend = CHANNEL_BLENDS[step.blendMode]
+  if (!blend && step.blendMode !== 'normal') return null
+  const item: TimelineItem = { ...step.item, blendMode: 'normal', effects: [] }
+  const rctx = { ...stack.rctx, getPreviewEffectsOverride: undefined }
+  if (!isMixable({ ...step, item, blendMode: 'normal' }, { ...stack, rctx })) return null
+  const { effects } = resolveLayerRenderRequest(step.item, step.trackOrder, stack)
+  if (effects.length === 0) return { step, blend }
+  // Exports take the exact colours.
+  const recolour = rctx.renderMode === 'preview' ? await recolouringOf(effects, rctx) : null
+  return recolour && { step, blend, recolour }
+}
+
 /** Nothing of it mixes with what lies below. */
-async function hidesWholePixels(step: LayerStep, stack: LayerStack): Promise<boolean> {
+async function hidesWholePixels({ step, blend, recolour }: MixedLayer, stack: LayerStack): Promise<boolean> {
+  if (blend || recolour) return false
   const box = await opaqueBoxOf(step.item, step.trackOrder, stack)
   return box !== null && [box.x, box.y, box.width, box.height].every(isWhole)
 }
@@ -117,20 +155,23 @@ async function drawCrossfade(
     const over = canvasPool.acquire({ width, height })
     fillScaled({ context: over.ctx, width, height }, left, outgoing, 1)
     const frame = { x: 0, y: 0, width, height }
-    await mixOnto(target, frame, canvasSettings.colorSpace, (below) => mixLayer(below, over.ctx, frame, kept))
+    await mixOnto(target, frame, canvasSettings.colorSpace, (below) =>
+      mixLayer(below, over.ctx, frame, { opacity: kept }),
+    )
     canvasPool.release(over.canvas)
   })
 }
 
 /** The pixels below are taken out once for all of the layers. */
-async function mixAbove(target: Canvas2D, steps: readonly LayerStep[], stack: LayerStack): Promise<void> {
-  if (steps.length === 0) return
+async function mixAbove(target: Canvas2D, layers: readonly MixedLayer[], stack: LayerStack): Promise<void> {
+  if (layers.length === 0) return
   const { width, height, colorSpace } = stack.rctx.canvasSettings
   const frame = { x: 0, y: 0, width, height }
+  const steps = layers.map(({ step }) => step)
   await mixOnto(target, touchedPart(steps, stack) ?? frame, colorSpace, async (below) => {
-    for (const step of steps) {
+    for (const { step, ...how } of layers) {
       const part = touchedPart([step], stack) ?? below.part
-      await withLayerAlone(step, stack, (layer, opacity) => mixLayer(below, layer, part, opacity))
+      await withLayerAlone(step, stack, (layer, opacity) => mixLayer(below, layer, part, { ...how, opacity }))
     }
   })
 }
@@ -182,13 +223,14 @@ async function mixLayer(
   { image, part: below }: TakenPixels,
   layer: Canvas2D,
   { x, y, width, height }: Rect,
-  opacity: number,
+  { opacity, blend, recolour }: Mixing,
 ): Promise<void> {
   const { colorSpace } = image
   for (let top = 0; top < height; top += DITHER_SIDE) {
     await pauseAfterSlice()
     const rows = Math.min(DITHER_SIDE, height - top)
     const strip = layer.getImageData(x, y + top, width, rows, { colorSpace })
-    mixLight(image, strip, { x: x - below.x, y: y + top - below.y }, opacity)
+    recolour?.(new Uint32Array(strip.data.buffer))
+    mixLight(image, strip, { x: x - below.x, y: y + top - below.y }, opacity, blend)
   }
 }

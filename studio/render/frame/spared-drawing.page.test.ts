@@ -3,6 +3,7 @@ import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
+import type { RenderMode } from '@/gpu/shaders/records'
 import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import type { ExportComposition } from '@/media/records'
 import {
@@ -15,6 +16,7 @@ import {
   makeTransition,
 } from './frame-fixture'
 import { createCompositionRenderer, type RenderOrchestrator } from './orchestrator'
+import { largestDifference } from './picture-fixture'
 import { makeTaker } from './renderer-fixture'
 
 const src = URL.createObjectURL(await makeTestPicture(FRAME.width, FRAME.height, 'image/jpeg'))
@@ -30,10 +32,14 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-async function open(composition: ExportComposition, willReadFrequently = false): Promise<void> {
+async function open(
+  composition: ExportComposition,
+  willReadFrequently = false,
+  mode?: RenderMode,
+): Promise<void> {
   const canvas = new OffscreenCanvas(FRAME.width, FRAME.height)
   context = canvas.getContext('2d', { willReadFrequently })!
-  renderer = await createCompositionRenderer(composition, canvas, context)
+  renderer = await createCompositionRenderer(composition, canvas, context, { mode })
   await renderer.preload()
 }
 
@@ -41,8 +47,9 @@ async function pixelsOf(
   composition: ExportComposition,
   frame = 0,
   isInMemory = false,
+  mode?: RenderMode,
 ): Promise<Uint8ClampedArray> {
-  await open(composition, isInMemory)
+  await open(composition, isInMemory, mode)
   await renderer.renderFrame(frame)
   return context.getImageData(0, 0, FRAME.width, FRAME.height).data
 }
@@ -70,6 +77,16 @@ const withEffect = (type: string, params = {}) =>
     ...small,
     effects: [{ id: type, effect: { type: 'gpu-effect', gpuEffectType: type, params } }],
   })
+const keyed = makeSolid('keyed', '', {
+  trackId: 'V2',
+  fillType: 'linear',
+  gradientStartColor: '#00ff00',
+  gradientEndColor: '#ff4080',
+  effects: ['gpu-chroma-key', 'gpu-saturation'].map((gpuEffectType) => ({
+    id: gpuEffectType,
+    effect: { type: 'gpu-effect', gpuEffectType, params: {} },
+  })),
+})
 const nested = {
   compositionById: new Map([['inner', makeNested('inner', [photo, makeSolid('dot', '#ff0000', small)])]]),
 }
@@ -90,6 +107,7 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   ],
   ['a graded layer', [photo, withEffect('gpu-hue-shift', { shift: 0.3 })], {}],
   ['a layer that blurs past its edges', [photo, withEffect('gpu-gaussian-blur', { radius: 8 })], {}],
+  ['a key', [photo, withEffect('gpu-chroma-key')], {}],
   ['a streak', [photo, withEffect('gpu-directional-blur', { angle: 30, length: 8 })], {}],
   ['a lens blur', [photo, withEffect('gpu-lens-blur')], {}],
   ['the same in a nested composition', [makeCompoundClip('clip', 'inner')], nested],
@@ -126,6 +144,7 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   ['a fading title over a colour', [fadedTitle], { backgroundColor: '#3060a0' }],
   ['a fade with a title', [...cut, fadedTitle], joinedBy('fade')],
   ['a dissolve', cut, joinedBy('dissolve')],
+  ['a faded layer that blends', [photo, makeSolid('dot', '#ff8000', { ...small, blendMode: 'overlay' })], {}],
 ])('draws %s on a canvas in memory without the GPU, with the same pixels', async (_, items, fields) => {
   const composition = makeComposition(items, fields)
   const drawn = await pixelsOf(composition, 26)
@@ -137,6 +156,19 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   const others = drawn.filter((value, at) => Math.abs(value - inMemory[at]!) > 1)
   expect(others.length / drawn.length).toBeLessThan(0.01)
 })
+
+it.each([{}, { blendMode: 'screen' } as const])(
+  'keys and grades a layer of a preview in memory: %o',
+  async (blend) => {
+    const composition = makeComposition([photo, { ...keyed, ...blend }])
+    const drawn = await pixelsOf(composition, 0, false, 'preview')
+    renderer.dispose()
+    const begin = vi.spyOn(LinearCompositor.prototype, 'begin')
+    const inMemory = await pixelsOf(composition, 0, true, 'preview')
+    expect(begin).not.toHaveBeenCalled()
+    expect(largestDifference(drawn, inMemory)).toBeLessThan(8)
+  },
+)
 
 it.each([
   ['turned', { rotation: 180, anchorX: 0 }],
