@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { drawLater, tellView } from '@/base/late-views'
 import { ColorField } from './color-field'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from './dialog'
 import {
@@ -202,6 +203,37 @@ describe('a number field', () => {
     await userEvent.keyboard('{ArrowUp}{Tab}')
     expect(calls.filter(([name]) => name !== 'live')).toEqual([['cancel'], ['commit', 42], ['commit', 43]])
     await expect.element(field).toHaveValue('43\u00a0px')
+  })
+
+  test('goes on from what was committed while the views of a large edit still show the value from before', async () => {
+    const commits: number[] = []
+    const show = (value: number) =>
+      root.render(
+        <NumberField
+          label="Width"
+          value={value}
+          onCommit={(next) => {
+            commits.push(next)
+            drawLater(() => tellView(() => show(next)))
+          }}
+        />,
+      )
+    show(10)
+    const field = page.getByRole('spinbutton', { name: 'Width' })
+    await field.click()
+    const input = field.element() as HTMLInputElement
+    // All in one task: the views come after it.
+    for (const key of ['ArrowUp', 'ArrowUp', 'ArrowDown', 'ArrowDown']) {
+      for (const type of ['keydown', 'keyup']) {
+        flushSync(() => input.dispatchEvent(new KeyboardEvent(type, { key, bubbles: true })))
+      }
+    }
+    expect(commits).toEqual([11, 12, 11, 10])
+    flushSync(() => input.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true })))
+    flushSync(() => input.blur())
+    expect(input.value).toBe('11')
+    await expect.element(field).toHaveValue('11')
+    expect(commits).toEqual([11, 12, 11, 10, 11])
   })
 
   test('shows that values differ and sets them all to what is typed', async () => {

@@ -57,7 +57,7 @@ export function NumberField({
   const isEscaping = useRef(false)
   /** The value from before the live changes under way: many owners give these back as `value`. */
   const before = useRef<number | 'mixed' | null>(null)
-  const { tried: live, setTried: setLive, settle } = useTriedValue<number>()
+  const { tried: live, setTried: setLive, commitTried } = useTriedValue<number>()
   /** What stands in the field while it has the focus; changes from outside don't disturb it. */
   const [draft, setDraft] = useState<{ text: string; isTyped: boolean } | null>(null)
   const isEditing = draft !== null
@@ -70,31 +70,28 @@ export function NumberField({
 
   const keepInRange = (next: number) => clamp(next, min, max)
   const changeLive = (next: number) => {
-    before.current ??= value
+    before.current ??= shown
     setLive(next)
     onLiveChange?.(next)
   }
   const finish = (next: number | null) => {
     const start = before.current
     before.current = null
-    if (next !== null && next !== (start ?? value)) {
-      setLive(next)
-      onCommit(next)
-      settle()
-      return
+    if (next !== null && next !== (start ?? shown)) commitTried(next, onCommit)
+    else if (start !== null) {
+      setLive(null)
+      onCancel?.()
     }
-    setLive(null)
-    if (start !== null) onCancel?.()
   }
 
   const press = (event: ReactPointerEvent<HTMLElement>) => {
     if (event.button !== 0 || disabled || isEditing) return
     event.preventDefault()
     const edit = () => input.current?.focus()
-    if (value === 'mixed') return edit()
+    if (shown === 'mixed') return edit()
     let lastX = event.clientX
-    let exact = value
-    let dragged = value
+    let exact = shown
+    let dragged = shown
     startPointerDrag(event, {
       threshold: DRAG_THRESHOLD_PX,
       holder: event.currentTarget,
@@ -103,7 +100,7 @@ export function NumberField({
         const grain = step * Math.min(1, factor)
         exact = keepInRange(exact + (moved.clientX - lastX) * step * factor)
         lastX = moved.clientX
-        const next = keepInRange(roundForStep(value + Math.round((exact - value) / grain) * grain, step))
+        const next = keepInRange(roundForStep(shown + Math.round((exact - shown) / grain) * grain, step))
         if (next === dragged) return
         dragged = next
         changeLive(next)

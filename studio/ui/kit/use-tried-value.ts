@@ -6,7 +6,16 @@ import { tellView } from '@/base/late-views'
  * what was chosen, instead of jumping back to the value from before.
  */
 export function useTriedValue<Value>() {
-  const [tried, setTried] = useState<Value | null>(null)
-  const settle = () => tellView(() => startTransition(() => setTried(null)))
-  return { tried, setTried, settle }
+  const [tried, setTried] = useState<{ value: Value } | null>(null)
+  return {
+    tried: tried?.value ?? null,
+    setTried: (value: Value | null) => setTried(value === null ? null : { value }),
+    commitTried(value: Value, commit: (value: Value) => void) {
+      const last = { value }
+      setTried(last)
+      commit(value)
+      // Not what has been tried since.
+      tellView(() => startTransition(() => setTried((now) => (now === last ? null : now))))
+    },
+  }
 }

@@ -22,25 +22,31 @@ interface PropertyFieldProps {
   label: string
 }
 
-interface NumberRowProps extends PropertyFieldProps {
+interface SliderRowProps extends PropertyFieldProps {
   format?: FieldFormat
   tooltip?: string
 }
 
+interface NumberRowProps extends SliderRowProps {
+  /** What a clip shows while it has no value of its own. */
+  initialOf?(itemId: string): number
+}
+
 /** A number at the playhead with its key diamond. */
 export function NumberRow({ label, tooltip, ...field }: NumberRowProps) {
-  const { number, toggle } = useNumberProperty(field.itemIds, field.property, field.format)
+  const { itemIds, property, format, initialOf } = field
+  const { number, toggle } = useNumberProperty(itemIds, property, format, undefined, initialOf)
   return (
-    <PropertyRow label={label} tooltip={tooltip} property={field.property} headerAction={toggle}>
+    <PropertyRow label={label} tooltip={tooltip} property={property} headerAction={toggle}>
       <NumberField label={label} {...number} />
     </PropertyRow>
   )
 }
 
 /** The same for a number whose ends matter more than its value. */
-export function SliderRow({ label, tooltip, ...field }: NumberRowProps) {
+export function SliderRow({ label, tooltip, ...field }: SliderRowProps) {
   const { number, toggle } = useNumberProperty(field.itemIds, field.property, field.format)
-  const { tried, setTried, settle } = useTriedValue<number>()
+  const { tried, setTried, commitTried } = useTriedValue<number>()
   const { unit, onCancel: _onCancel, ...slider } = number
   const value = tried ?? number.value
   const isPercent = unit === '%'
@@ -54,11 +60,7 @@ export function SliderRow({ label, tooltip, ...field }: NumberRowProps) {
           setTried(next)
           slider.onLiveChange(next)
         }}
-        onCommit={(next) => {
-          setTried(next)
-          slider.onCommit(next)
-          settle()
-        }}
+        onCommit={(next) => commitTried(next, slider.onCommit)}
       />
       <NumberField
         className={classNames('quobrix-slider-number', isPercent ? undefined : 'quobrix-slider-number-wide')}
@@ -173,7 +175,7 @@ interface ColorControlRowProps {
 export function ColorControlRow(props: ColorControlRowProps) {
   const { label, property, headerAction, onReset, onPreview, onCancel, onCommit } = props
   const translate = useTranslate()
-  const { tried, setTried, settle } = useTriedValue<string>()
+  const { tried, setTried, commitTried } = useTriedValue<string>()
   const color = tried ?? hexOf(props.color)
   /** The colour from before the changes under way: the field gives it again when they are cancelled. */
   const before = useRef<string | null>(null)
@@ -195,9 +197,7 @@ export function ColorControlRow(props: ColorControlRowProps) {
         }}
         onCommit={(next) => {
           before.current = null
-          setTried(next)
-          onCommit(next)
-          settle()
+          commitTried(next, onCommit)
         }}
       />
       {onReset && (
@@ -218,15 +218,17 @@ function useNumberProperty(
   property: string,
   format: FieldFormat = fieldFormatOf(property),
   changesOf: (property: string, value: number) => PropertyChanges = (key, value) => () => ({ [key]: value }),
+  initialOf?: NumberRowProps['initialOf'],
 ) {
   const values = useLiveValues(itemIds, property)
+  const shown = initialOf && values.includes(undefined) ? itemIds.map(initialOf) : values
   const { scale, step, unit, min, max } = format
   const change = (shown: number) => changesOf(property, shown / scale)
   return {
     values,
     number: {
       value: sharedValue(
-        Array.from(new Set(values), (value) => toShown(Number(value ?? 0), format)),
+        Array.from(new Set(shown), (value) => toShown(Number(value ?? 0), format)),
         step / 10,
       ),
       step,
@@ -237,6 +239,12 @@ function useNumberProperty(
       onCommit: (shown: number) => commitProperties(itemIds, change(shown)),
       onCancel: () => cancelPreview(itemIds),
     },
-    toggle: <KeyframeToggleButton itemIds={itemIds} property={property} />,
+    toggle: (
+      <KeyframeToggleButton
+        itemIds={itemIds}
+        property={property}
+        getCurrentValue={initialOf && ((id) => liveValueOf(id, property) ?? initialOf(id))}
+      />
+    ),
   }
 }

@@ -15,9 +15,6 @@ import {
 } from '@/text/fonts/catalogue'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
-import { useLiveValues } from '../inspector/live-values'
-import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { NumberRow } from '../inspector/property-fields'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
@@ -51,7 +48,7 @@ export function FontSettingsSection({ items }: { items: readonly TextItem[] }) {
   return (
     <PropertySection title={translate('textPanel.fontSettings')} defaultOpen={false}>
       {axes.map((axis) => (
-        <AxisRow key={axis.tag} items={items} itemIds={itemIds} axis={axis} />
+        <AxisRow key={axis.tag} itemIds={itemIds} axis={axis} />
       ))}
       {groups.map(({ group, tags }) => {
         const label = translate(`editor.fontSettings.groups.${GROUP_IDS[group]}`)
@@ -79,35 +76,20 @@ export function FontSettingsSection({ items }: { items: readonly TextItem[] }) {
 }
 
 interface AxisRowProps {
-  items: readonly TextItem[]
   itemIds: readonly string[]
   axis: FontAxis
 }
 
-function AxisRow({ items, itemIds, axis }: AxisRowProps) {
+function AxisRow({ itemIds, axis }: AxisRowProps) {
   const { tag, min, max } = axis
-  const step = max - min > 10 ? 1 : 0.1
-  const property = `fontAxis:${tag}`
-  const values = useLiveValues(itemIds, property)
-  if (!values.includes(undefined)) {
-    const format = { scale: 1, step, min, max }
-    return <NumberRow itemIds={itemIds} property={property} label={fontAxisName(tag)} format={format} />
-  }
-  // The letters have what their weight gives them, and start to move from there.
-  const initialOf = (id: string) =>
-    fontAxisValue(lookUp(ItemsStore.getState().itemById, id) as TextItem, axis)
   return (
-    <PlainNumberRow
-      items={items}
+    <NumberRow
+      itemIds={itemIds}
+      property={`fontAxis:${tag}`}
       label={fontAxisName(tag)}
-      min={min}
-      max={max}
-      step={step}
-      headerAction={
-        <KeyframeToggleButton itemIds={itemIds} property={property} getCurrentValue={initialOf} />
-      }
-      read={(item) => fontAxisValue(item, axis)}
-      patchOf={(item, value) => ({ fontAxes: { ...item.fontAxes, [tag]: value } })}
+      format={{ scale: 1, step: max - min > 10 ? 1 : 0.1, min, max }}
+      // The letters have what their weight gives them, and start to move from there.
+      initialOf={(id) => fontAxisValue(lookUp(ItemsStore.getState().itemById, id) as TextItem, axis)}
     />
   )
 }

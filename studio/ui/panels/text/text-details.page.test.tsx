@@ -173,6 +173,16 @@ test('a font feature is switched for all texts by what the first one has', async
   expect(title().fontFeatures).toEqual({ kern: 0 })
 })
 
+test('a font axis that the text had left alone is stepped in its field', async () => {
+  await open('Font features')
+  const weight = section('Font features').getByRole('spinbutton', { name: 'Weight' })
+  await userEvent.click(weight)
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}')
+  await expect.element(weight).toHaveFocus()
+  await expect.element(weight).toHaveValue('402')
+  expect(title().fontAxes).toEqual({ wght: 402 })
+})
+
 test('the animation of a text keeps its place in the inspector, where it is timed and taken off', async () => {
   await open('Text animation')
   const rows = section('Text animation')

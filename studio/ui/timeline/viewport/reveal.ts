@@ -22,9 +22,11 @@ export function revealNewClips(): () => void {
 export function onNewSelectedClips(
   reveal: (clips: readonly [TimelineItem, ...TimelineItem[]]) => void,
 ): () => void {
-  return ItemsStore.subscribe(({ items }, previous) => {
+  let isOver = false
+  const release = ItemsStore.subscribe(({ items }, previous) => {
     if (items.length <= previous.items.length) return
     const tell = () => {
+      if (isOver) return
       const { selectedItemIdSet } = SelectionStore.getState()
       const [first, ...others] = items.filter(
         ({ id }) => selectedItemIdSet.has(id) && !previous.itemById.has(id),
@@ -33,6 +35,10 @@ export function onNewSelectedClips(
     }
     tellView(() => requestAnimationFrame(tell))
   })
+  return () => {
+    isOver = true
+    release()
+  }
 }
 
 function isFound({ from, durationInFrames }: TimelineItem): boolean {
