@@ -18,7 +18,7 @@ beforeAll(async () => {
 /** Light at the ends of a division or of a step turns a small rounding into another colour. */
 const MOST_FAR = 0.01
 
-it.each(Object.keys(CHANNEL_BLENDS) as BlendMode[])('blends by %s as the GPU does', (blendMode) => {
+it.each(Object.keys(CHANNEL_BLENDS) as BlendMode[])('blends by %s as the GPU does', async (blendMode) => {
   const below = testCanvas((context) => {
     for (let x = 0; x < width; x++) {
       context.fillStyle = `rgb(${x * 4} ${255 - x * 4} ${x * 2})`
@@ -35,8 +35,8 @@ it.each(Object.keys(CHANNEL_BLENDS) as BlendMode[])('blends by %s as the GPU doe
   })
   for (const opacity of [1, 0.7]) {
     const target = compositor.begin(width, height)
-    compositor.addSource(target, below)
-    compositor.addSource(target, above, { blendMode, opacity })
+    await compositor.addSource(target, below)
+    await compositor.addSource(target, above, { blendMode, opacity })
     const { canvas, context } = gpuCanvas(device)
     compositor.present(target, context)
     const expected = pixelsOf(canvas).data
