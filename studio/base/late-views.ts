@@ -19,6 +19,11 @@ export function drawLater<Result>(edit: () => Result): Result {
   }
 }
 
+/** For what closes with a command: on a large page each holds it long enough by itself. */
+export function runAfterClosing(run: () => void): void {
+  setTimeout(() => drawLater(run))
+}
+
 export function tellView(draw: () => void): void {
   if (isEditing || isAwaited) waiting.add(draw)
   else draw()

@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import type { Point } from '@/base/geometry'
 import { distanceBetween } from '@/base/geometry'
 import { endsOf, lookUp } from '@/base/known-entries'
@@ -67,13 +68,23 @@ const SAME_VALUE = 1e-3
 const ROUNDING = 1e-6
 const INFLUENCE = 100 / 3
 
+/** Frames that are looked at before others may get their turn. */
+const FRAMES_A_STEP = 64
+
+type Steps<Result> = Generator<void, Result>
+
 /** Works over the keys of a lane between two frames of the clip, and answers the whole lane. */
-export function runKeyframeAssistant(
+export function runKeyframeAssistant(...work: Parameters<typeof assistLaneInSteps>): AssistantResult {
+  return runAtOnce(assistLaneInSteps(...work))
+}
+
+/** The same for a lane that may last hours. */
+export function* assistLaneInSteps(
   lane: Lane,
   { from, to }: { from: number; to: number },
   assistant: KeyframeAssistant,
   options: AssistantOptions,
-): AssistantResult {
+): Steps<AssistantResult> {
   const keys = lane.keyframes as readonly (NumericKey | DiscreteKeyframe)[]
   const range = {
     first: keys.findIndex(({ frame }) => frame >= from && frame <= to),
@@ -83,13 +94,13 @@ export function runKeyframeAssistant(
   const ends = [keys[range.first]!, keys[range.last]!]
   if (ends.some(isRoving)) return refuse('splits-roving')
   const numeric = numericLaneOf(lane, options.fps)
-  if (assistant.type === 'time-reverse') return reverseKeys(lane, numeric, range, options)
+  if (assistant.type === 'time-reverse') return yield* reverseKeys(lane, numeric, range, options)
   if (!numeric) return refuse('not-numeric')
   switch (assistant.type) {
     case 'smooth':
-      return smoothKeys(numeric, range, Math.max(0, assistant.tolerance))
+      return yield* smoothKeys(numeric, range, Math.max(0, assistant.tolerance))
     case 'wiggle':
-      return wiggleKeys(numeric, range, assistant, options)
+      return yield* wiggleKeys(numeric, range, assistant, options)
     case 'exponential-scale':
       return scaleKeys(numeric, range, options)
   }
@@ -128,12 +139,12 @@ function linearKey(lane: NumericLane, id: string, frame: number, value: Point): 
   return withValue(lane, { id, frame, easing: 'linear' }, value)
 }
 
-function reverseKeys(
+function* reverseKeys(
   lane: Lane,
   numeric: NumericLane | null,
   range: KeyRange,
   { newId, fps }: AssistantOptions,
-): AssistantResult {
+): Steps<AssistantResult> {
   const keys = lane.keyframes as readonly (NumericKey | DiscreteKeyframe)[]
   const inside = keys.slice(range.first, range.last + 1)
   const [{ frame: start }, { frame: end }] = endsOf(inside)
@@ -155,7 +166,7 @@ function reverseKeys(
 
   const joined = matchNeighbours(numeric, reversed as NumericKey[], range)
   const exact = (frame: number) => valueAt(numeric, start + end - frame)
-  const baked = bakeDepartures({ ...numeric, keys: joined, fps }, { start, end }, exact, newId)
+  const baked = yield* bakeDepartures({ ...numeric, keys: joined, fps }, { start, end }, exact, newId)
   return { ok: true, keyframes: baked as Lane['keyframes'], added: baked.length - keys.length, removed: 0 }
 }
 
@@ -235,35 +246,37 @@ function withEase({ temporalEase: _old, ...key }: NumericKey, temporalEase: Temp
 }
 
 /** Keys on every frame of the ways that miss the exact values. */
-function bakeDepartures(
+function* bakeDepartures(
   lane: NumericLane,
   { start, end }: { start: number; end: number },
   exact: (frame: number) => Point,
   newId: () => string,
-): NumericKey[] {
+): Steps<NumericKey[]> {
   let keys = [...lane.keys]
   const baked = new Set<string>()
   let checked = 0
   for (;;) {
     const current = { ...lane, keys }
-    const departs = (key: NumericKey, index: number) => {
+    const departs = function* (key: NumericKey, index: number): Steps<boolean> {
       const next = keys[index + 1]
       if (!next || key.frame < start || next.frame > end || baked.has(key.id)) return false
       for (let frame = Math.ceil(key.frame); frame <= next.frame; frame++) {
         // On its own frame a later key of the same moment speaks.
         if (frame === next.frame && frame !== end) break
+        if (frame % FRAMES_A_STEP === 0) yield
         if (distanceBetween(valueAt(current, frame), exact(frame)) > SAME_VALUE) return true
       }
       return false
     }
     let at = checked
-    while (at < keys.length && !departs(keys[at]!, at)) at++
+    while (at < keys.length && !(yield* departs(keys[at]!, at))) at++
     if (at === keys.length) return keys
     const from = keys[at]!
     const to = keys[at + 1]!
     baked.add(from.id)
     const between: NumericKey[] = []
     for (let frame = Math.floor(from.frame) + 1; frame < to.frame; frame++) {
+      if (frame % FRAMES_A_STEP === 0) yield
       const value = exact(frame)
       const isFlat =
         distanceBetween(value, exact(frame - 1)) === 0 && distanceBetween(value, exact(frame + 1)) === 0
@@ -296,14 +309,21 @@ function straightIn(key: NumericKey): NumericKey {
 }
 
 /** The fewest of the keys that still draw the curve. */
-function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: number): AssistantResult {
+function* smoothKeys(
+  lane: NumericLane,
+  { first, last }: KeyRange,
+  tolerance: number,
+): Steps<AssistantResult> {
   const { keys } = lane
   let lost = keys.slice(first + 1, last).map((_, at) => first + 1 + at)
   let kept = [first, last]
   let added: ReadonlySet<number> = new Set(kept)
   const start = Math.ceil(keys[first]!.frame)
   const wanted: Point[] = []
-  for (let frame = start; frame <= keys[last]!.frame; frame++) wanted.push(valueAt(lane, frame))
+  for (let frame = start; frame <= keys[last]!.frame; frame++) {
+    if (frame % FRAMES_A_STEP === 0) yield
+    wanted.push(valueAt(lane, frame))
+  }
   // The kept keys as they are drawn, and the frame that each stretch misses by most, by the place of the key it begins at.
   const drawn = new Map<number, NumericKey>()
   const worst = new Map<number, number | undefined>()
@@ -319,10 +339,8 @@ function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: num
     for (const [at, place] of kept.slice(0, -1).entries()) {
       if (!isBesideNew[at] && !isBesideNew[at + 1]) continue
       const stretch = { ...lane, keys: [lookUp(drawn, place), lookUp(drawn, kept[at + 1]!)] }
-      worst.set(
-        place,
-        worstFrame(stretch, (frame) => wanted[frame - start]!, tolerance),
-      )
+      const wantedAt = (frame: number) => wanted[frame - start]!
+      worst.set(place, yield* worstFrame(stretch, wantedAt, tolerance))
     }
     const departing = kept.map((place) => worst.get(place)).filter((frame) => frame !== undefined)
     if (departing.length === 0) {
@@ -341,15 +359,16 @@ function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: num
 }
 
 /** The frame between the two keys of a lane that misses its value by most, where that is too much. */
-function worstFrame(
+function* worstFrame(
   stretch: NumericLane,
   wantedAt: (frame: number) => Point,
   tolerance: number,
-): number | undefined {
+): Steps<number | undefined> {
   const [from, to] = stretch.keys as [NumericKey, NumericKey]
   let worst: number | undefined
   let most = tolerance + ROUNDING
   for (let frame = Math.ceil(from.frame); frame < to.frame; frame++) {
+    if (frame % FRAMES_A_STEP === 0) yield
     const departure = distanceBetween(wantedAt(frame), valueAt(stretch, frame))
     if (departure <= most) continue
     most = departure
@@ -398,12 +417,12 @@ function speedThrough(
   return (distanceBetween(before, after) * fps) / Math.max(1, next.frame - previous.frame)
 }
 
-function wiggleKeys(
+function* wiggleKeys(
   lane: NumericLane,
   { first, last }: KeyRange,
   { frequency, magnitude, noise, dimensions, seed = 0 }: Extract<KeyframeAssistant, { type: 'wiggle' }>,
   { fps, newId, limits }: AssistantOptions,
-): AssistantResult {
+): Steps<AssistantResult> {
   const start = lane.keys[first]!.frame
   const end = lane.keys[last]!.frame
   const spacing = fps / frequency
@@ -415,6 +434,7 @@ function wiggleKeys(
     const frame = Math.round(start + count * spacing)
     if (frame <= start || frame >= end || taken.has(frame)) continue
     taken.add(frame)
+    yield
     const { x, y } = valueAt(lane, frame)
     const dx = offset()
     const dy = lane.kind === 'scalar' ? 0 : dimensions === 'same' ? dx : offset()

@@ -3,7 +3,7 @@ import { HiddenChanges } from '@/base/hidden-changes'
 import { newId } from '@/base/ids'
 import { drawLater } from '@/base/late-views'
 import { createStore } from '@/base/store'
-import type { AssetOrganization, EditorSnapshot, HistoryEntry } from '../records'
+import type { AssetOrganization, EditorSnapshot, HistoryEntry, ItemKeyframes } from '../records'
 import { AssetOrganizationStore } from './asset-organization-store'
 import {
   type EditFollowUp,
@@ -238,13 +238,24 @@ function runStep<T>(type: StepName, payload: Record<string, unknown>, run: () =>
   return result
 }
 
-/** As many clips as nobody changes one by one. */
+/** As many clips or keys as nobody changes one by one. */
 const MANY_RECORDS = 500
 
 function changesMany({ items, keyframes }: EditorSnapshot): boolean {
   const now = captureEditorSnapshot()
-  const changed = [differingRecords(items, now.items), differingRecords<object>(keyframes, now.keyframes)]
-  return changed.some(({ gone, arrived }) => Math.max(gone.length, arrived.length) >= MANY_RECORDS)
+  const clips = differingRecords(items, now.items)
+  const animations = differingRecords<ItemKeyframes>(keyframes, now.keyframes)
+  const counts = [clips.gone.length, clips.arrived.length, ...Object.values(animations).map(sizeOf)]
+  return Math.max(...counts) >= MANY_RECORDS
+}
+
+function sizeOf(animations: readonly ItemKeyframes[]): number {
+  const lanes = animations.flatMap(({ properties, vectorProperties = [], discreteProperties = [] }) => [
+    ...properties,
+    ...vectorProperties,
+    ...discreteProperties,
+  ])
+  return lanes.reduce((count, { keyframes }) => count + keyframes.length, animations.length)
 }
 
 function asStep<T>(type: StepName, run: () => T): T {

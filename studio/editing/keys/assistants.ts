@@ -1,9 +1,14 @@
-import { type KeyframeAssistant, runKeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
+import {
+  assistLaneInSteps,
+  type KeyframeAssistant,
+  runKeyframeAssistant,
+} from '@/animation/drivers/keyframe-assistant'
 import { propertyLimits } from '@/animation/properties/animatable-properties'
 import type { Lane } from '@/animation/records'
 import type { Point } from '@/base/geometry'
 import { newId } from '@/base/ids'
-import { runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand, runInTurn } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { ItemKeyframes, TimelineItem, VectorKeyframe } from '@/document/records'
@@ -24,27 +29,31 @@ interface AssistPlan {
   refusal: string
 }
 
+type AssistOutcome = Outcome<{ lanes: { property: string; added: number; removed: number }[] }, string>
+type AssistRequest = [itemId: string, spans: readonly AssistSpan[], assistant: KeyframeAssistant]
+
 /** Works over the keys of these spans; lanes that it cannot change stay as they are. */
-export function keyframeAssist(
-  itemId: string,
-  spans: readonly AssistSpan[],
-  assistant: KeyframeAssistant,
-): Outcome<{ lanes: { property: string; added: number; removed: number }[] }, string> {
+export function keyframeAssist(...request: AssistRequest): AssistOutcome {
+  return runHistoryCommand('KEYFRAME_ASSIST', () => runAtOnce(assistInSteps(request)), detailsOf(request))
+}
+
+/** The same while the page stays free. */
+export function keyframeAssistInTurn(...request: AssistRequest): Promise<AssistOutcome> {
+  return runInTurn('KEYFRAME_ASSIST', () => assistInSteps(request), detailsOf(request))
+}
+
+function detailsOf([itemId, , { type: assistant }]: AssistRequest) {
+  return { itemId, assistant }
+}
+
+function* assistInSteps([itemId, spans, assistant]: AssistRequest): Generator<void, AssistOutcome> {
   const item = editableItem(itemId)
   const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId)
   if (!item || !keyframes) return { ok: false, reason: 'no-lane' }
   const { fps } = useTimelineStore.getState()
-  const { changes, refusal } = planKeyframeAssist(item, keyframes, spans, assistant, fps)
+  const { changes, refusal } = yield* planKeyframeAssist(item, keyframes, spans, assistant, fps)
   if (changes.length === 0) return { ok: false, reason: refusal }
-  runHistoryCommand(
-    'KEYFRAME_ASSIST',
-    () => {
-      for (const { replacement } of changes) {
-        KeyframesStore.getState()._replaceLaneKeyframes(itemId, replacement)
-      }
-    },
-    { itemId, assistant: assistant.type },
-  )
+  for (const { replacement } of changes) KeyframesStore.getState()._replaceLaneKeyframes(itemId, replacement)
   const lanes = changes.map(({ replacement, added, removed }) => ({
     property: replacement.property,
     added,
@@ -53,17 +62,17 @@ export function keyframeAssist(
   return { ok: true, lanes }
 }
 
-function planKeyframeAssist(
+function* planKeyframeAssist(
   item: TimelineItem,
   keyframes: ItemKeyframes,
   spans: readonly AssistSpan[],
   assistant: KeyframeAssistant,
   fps: number,
-): AssistPlan {
+): Generator<void, AssistPlan> {
   const plan: AssistPlan = { changes: [], refusal: 'no-lane' }
   for (const { lane, from, to } of mergeSpans(keyframes, spans)) {
     const limits = lane.kind === 'scalar' ? propertyLimits(item, lane.property) : null
-    const result = runKeyframeAssistant(lane, { from, to }, assistant, {
+    const result = yield* assistLaneInSteps(lane, { from, to }, assistant, {
       fps,
       newId,
       ...(limits && { limits }),

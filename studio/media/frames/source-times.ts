@@ -1,4 +1,5 @@
 import { itemPictureTimeAt, itemSourceFrameAt } from '@/animation/values/source-time'
+import { builtForEach } from '@/base/built-from'
 import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
 import { queryIntervalIndex } from '@/document/core/interval-index'
 import { visibleTracks } from '@/document/core/tracks'
@@ -28,18 +29,25 @@ export function visibleVideosAt(
   lookup: VideoLookup,
   depth = 0,
 ): VisibleVideo[] {
+  const { list, all } = videosOf(tracks)
   const joined = transitionWindowsOf(tracks, lookup.transitions)
     .filter(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
     .flatMap(({ leftClip, rightClip }) => [leftClip, rightClip])
-  return visibleTracks(tracks)
-    .flatMap(({ id, items }) => {
-      const shown = queryIntervalIndex(items, { start: frame, end: frame + 1 })
-      const joinedHere = joined.filter((item) => item.trackId === id)
-      return [...new Set([...shown.filter(({ from }) => from <= frame), ...joinedHere])]
-    })
-    .filter((item) => !item.hidden)
-    .flatMap((item) => videosOfItem(item, frame, fps, lookup, depth))
+    .filter((clip) => all.has(clip))
+  const shown = queryIntervalIndex(list, { start: frame, end: frame + 1 }).filter(({ from }) => from <= frame)
+  return [...new Set([...shown, ...joined])].flatMap((item) => videosOfItem(item, frame, fps, lookup, depth))
 }
+
+/** All that can show one, of tracks that may be thousands: in Motion each copy of a layer gets its own. */
+const videosOf = builtForEach(
+  () => [],
+  (tracks: readonly Track[]) => {
+    const list = visibleTracks(tracks).flatMap(({ items }) =>
+      items.filter(({ type, hidden }) => (type === 'video' || type === 'composition') && !hidden),
+    )
+    return { list, all: new Set(list) }
+  },
+)
 
 function videosOfItem(
   item: TimelineItem,

@@ -58,30 +58,23 @@ export async function registerCompositionFonts(
     // Whoever wants a frame meanwhile draws it first.
     await yieldToBrowserEventLoop()
     const items = allItemsOf(composition)
-    const texts = items.flatMap(({ item, ...rest }) => (item.type === 'text' ? [{ item, ...rest }] : []))
-    const letters = items.map(({ item }) => lettersOf(item)).join('')
-    const families = familiesOf(
-      items.map(({ item }) => item),
-      texts,
-    )
-    if (families.includes(ASCII_FONT_FAMILY) || items.some(({ item }) => usesBuiltInAsciiFont(item))) {
-      await ensureAsciiMonospaceFontLoaded()
-    }
+    const { letters, families, fallbackFamilies, needsAsciiFace } = await runInSlices(readFontNeeds(items))
+    if (needsAsciiFace) await ensureAsciiMonospaceFontLoaded()
     // The default family also stands in for what can't be had, so it always comes along.
     const chosen = [...families.filter((family) => family !== ASCII_FONT_FAMILY), DEFAULT_FONT_FAMILY]
     const missing = await registerRenderFonts(chosen, {
-      fallbackFamilies: [...new Set(items.flatMap(fallbacksOf))],
+      fallbackFamilies,
       usedCodePoints: codePointsOf(letters),
       quiet,
     })
+    const texts = items.flatMap(({ item, ...rest }) => (item.type === 'text' ? [{ item, ...rest }] : []))
     await runInSlices(prepareTexts(texts.filter(({ item }) => !known?.has(item))))
     await Promise.all([faceVariantsLoaded(), prepareVerticalMetrics(chosen)])
     const elapsedMs = Math.round(performance.now() - startedAt)
     logger.info('Registered render fonts', { families: chosen, elapsedMs })
     if (missing.length === 0) return []
     return items.flatMap((used) => {
-      const own = familiesOf([used.item], used.item.type === 'text' ? [{ ...used, item: used.item }] : [])
-      const family = own.find((name) => missing.includes(name))
+      const family = familiesOf(used).find((name) => missing.includes(name))
       return family === undefined ? [] : [{ itemId: used.item.id, family }]
     })
   } catch (error) {
@@ -112,37 +105,49 @@ function allItemsOf(composition: TextComposition): UsedItem<TimelineItem>[] {
   return collect(composition)
 }
 
-/** Han letters look as in the words around them, so each item is asked for itself. */
-function fallbacksOf(used: UsedItem<TimelineItem>): string[] {
-  const { item } = used
-  const letters = lettersOf(item)
-  if (letters === '') return []
-  const language = item.type === 'text' ? item.textLanguage : undefined
-  return familiesOf([item], item.type === 'text' ? [{ ...used, item }] : []).flatMap((family) =>
-    fontFallbackFamilies(family, letters, letters, language),
-  )
+/** Every edit asks for those of the whole timeline, which may have thousands of texts. */
+function* readFontNeeds(items: readonly UsedItem<TimelineItem>[]) {
+  const letters = new Set<string>()
+  const families = new Set<string>()
+  const fallbackFamilies = new Set<string>()
+  let needsAsciiFace = false
+  for (const used of items) {
+    const { item } = used
+    const own = lettersOf(item)
+    const language = item.type === 'text' ? item.textLanguage : undefined
+    letters.add(own)
+    for (const family of familiesOf(used)) {
+      families.add(family)
+      // Han letters look as in the words around them, so each item is asked for itself.
+      const fallbacks = own === '' ? [] : fontFallbackFamilies(family, own, own, language)
+      for (const fallback of fallbacks) fallbackFamilies.add(fallback)
+    }
+    needsAsciiFace ||= usesBuiltInAsciiFont(item)
+    yield
+  }
+  return {
+    letters: [...letters].join(''),
+    families: [...families],
+    fallbackFamilies: [...fallbackFamilies],
+    needsAsciiFace: needsAsciiFace || families.has(ASCII_FONT_FAMILY),
+  }
 }
 
-function familiesOf(items: readonly TimelineItem[], texts: readonly UsedItem<TextItem>[]): string[] {
-  const named = items.flatMap((item) =>
-    item.type === 'subtitle'
-      ? captionStyleFamilies(item)
-      : item.type === 'text'
-        ? [
-            item.fontFamily ?? textDefaults.fontFamily,
-            ...(item.textSpans ?? []).map((span) => span.fontFamily),
-            ...(item.textChanges ?? []).flatMap((change) => [
-              change.fontFamily,
-              ...(change.textSpans ?? []).map((span) => span.fontFamily),
-            ]),
-          ]
-        : [],
-  )
-  const keyed = texts.flatMap(({ keyframes }) =>
-    (keyframes?.discreteProperties ?? [])
-      .filter((lane) => lane.property === 'fontFamily')
-      .flatMap((lane) => lane.keyframes.map((key) => String(key.value))),
-  )
+function familiesOf({ item, keyframes }: UsedItem<TimelineItem>): string[] {
+  if (item.type === 'subtitle') return [...new Set(captionStyleFamilies(item))]
+  if (item.type !== 'text') return []
+  const { fontFamily = textDefaults.fontFamily, textSpans = [], textChanges = [] } = item
+  const named = [
+    fontFamily,
+    ...textSpans.map((span) => span.fontFamily),
+    ...textChanges.flatMap((change) => [
+      change.fontFamily,
+      ...(change.textSpans ?? []).map((span) => span.fontFamily),
+    ]),
+  ]
+  const keyed = (keyframes?.discreteProperties ?? [])
+    .filter((lane) => lane.property === 'fontFamily')
+    .flatMap((lane) => lane.keyframes.map((key) => String(key.value)))
   return [...new Set([...named, ...keyed].filter((family) => family !== undefined))]
 }
 

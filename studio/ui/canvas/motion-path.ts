@@ -38,6 +38,8 @@ export interface PathSpace {
 
 const PLACE_LANES: ReadonlySet<string> = new Set(['x', 'y', 'z'])
 const MOST_SAMPLES = 36
+/** Of more, some are left out: nobody could tell them apart on the canvas. */
+const MOST_KEYS = 3000
 /** px. What stays within this has no path. */
 const SAME_PLACE = 0.5
 
@@ -51,9 +53,11 @@ export function sampleMotionPath(
   const lastFrame = item.durationInFrames - 1
   if (lastFrame < 1 || !mayMove(layer)) return []
   const keyAt = new Map(positionKeysOf(itemKeyframes).map((key) => [key.frame, key]))
-  const keyFrames = new Set(
-    positionFramesOf(itemKeyframes).filter((frame) => frame >= 0 && frame <= lastFrame),
+  const keyed = [...new Set(positionFramesOf(itemKeyframes))].filter(
+    (frame) => frame >= 0 && frame <= lastFrame,
   )
+  const stride = Math.ceil(keyed.length / MOST_KEYS)
+  const keyFrames = new Set(keyed.filter((_, at) => at % stride === 0))
   const steps = Math.min(lastFrame, Math.max(2, maxSamples) - 1)
   const spread = Array.from({ length: steps + 1 }, (_, at) => Math.round((at * lastFrame) / steps))
   const frames = [...new Set([...spread, ...keyFrames])].sort((a, b) => a - b)

@@ -40,3 +40,18 @@ test('clips change places by a drag of their boxes, or with the arrow keys', asy
   expect(xOf('a')).toBe(0)
   root.unmount()
 })
+
+test('hundreds of clips all get their boxes, and move with another arrangement', async () => {
+  const items = Array.from({ length: 250 }, (_, at) => makeClip(`${at}`, 'V1', 100 * at, 100 * at + 100))
+  fillTimeline({ items })
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  root.render(<ArrangeRow items={items} />)
+  const boxes = () => [...document.querySelectorAll<HTMLElement>('.quobrix-arrange-box')]
+  const rows = () => new Set(boxes().map((box) => box.style.top)).size
+
+  await userEvent.click(page.getByRole('button', { name: 'Choose the places…' }))
+  await expect.poll(() => [boxes().length, rows()]).toEqual([250, 16])
+  await userEvent.click(page.getByRole('radio', { name: 'Side by side' }))
+  await expect.poll(rows).toBe(1)
+  root.unmount()
+})

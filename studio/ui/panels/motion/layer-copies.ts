@@ -33,7 +33,9 @@ export function pasteLayers(frame: number): void {
 function addOnNewTracks(clips: TakenClips, shift: number): TimelineItem[] {
   const { tracks, setTracks } = ItemsStore.getState()
   const lowest = Math.max(-1, ...tracks.map(({ order }) => order))
-  const trackById = new Map(clips.tracks.map((track) => [track.id, track]))
+  const trackById = new Map(
+    clips.tracks.map((track) => [track.id, { ...track, name: nameOfCopy(track.name) }]),
+  )
   const orderOf = ({ trackId }: TimelineItem) => trackById.get(trackId)?.order ?? 0
   const items = clips.items.toSorted((a, b) => orderOf(a) - orderOf(b))
   const newTracks = items.map((item, at) => makeCopyTrack(item, trackById.get(item.trackId), lowest + at + 1))
@@ -44,13 +46,15 @@ function addOnNewTracks(clips: TakenClips, shift: number): TimelineItem[] {
   )
 }
 
-/** With the switches of the track that the layer comes from. */
+/** With the name and the switches of `source`, for the layer that comes from there. */
 function makeCopyTrack({ label, type }: TimelineItem, source: Track | undefined, order: number): Track {
   const track = createTrack({ tracks: [], kind: type === 'audio' ? 'audio' : 'video', order, source })
   return {
     ...track,
-    name: translate('projects.copyName', {
-      name: source?.name ?? (label || type),
-    }),
+    name: source?.name ?? nameOfCopy(label || type),
   }
+}
+
+function nameOfCopy(name: string): string {
+  return translate('projects.copyName', { name })
 }

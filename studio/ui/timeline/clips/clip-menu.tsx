@@ -2,7 +2,7 @@ import { Fragment, type MouseEvent, type SyntheticEvent } from 'react'
 import type { Point } from '@/base/geometry'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { firstOf } from '@/base/known-entries'
-import { drawLater } from '@/base/late-views'
+import { runAfterClosing } from '@/base/late-views'
 import { type TextIn, translate } from '@/base/translate'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { isGroupController } from '@/document/core/item-rules'
@@ -150,11 +150,6 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
       </ContextMenu>
     </div>
   )
-}
-
-/** In a task of its own: an edit or dialog for thousands of clips holds the page no longer than it must. */
-function runAfterClosing(run: () => void): void {
-  setTimeout(() => drawLater(run))
 }
 
 /** What the hosted models can make of a picture. */

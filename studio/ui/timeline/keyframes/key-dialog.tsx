@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { runAfterClosing } from '@/base/late-views'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeading } from '@/ui/kit/dialog'
 import { NumberField } from '@/ui/kit/number-field'
@@ -21,8 +22,8 @@ export function KeyDialog({ title, children, onApply, onClose }: KeyDialogProps)
         <form
           onSubmit={(event) => {
             event.preventDefault()
-            onApply()
             onClose()
+            runAfterClosing(onApply)
           }}
         >
           <DialogHeading title={title} />

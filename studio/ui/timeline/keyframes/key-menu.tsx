@@ -5,7 +5,7 @@ import type { Point } from '@/base/geometry'
 import { notices } from '@/base/notices'
 import { type TextIn, translate } from '@/base/translate'
 import type { TemporalHandle } from '@/document/records'
-import { keyframeAssist } from '@/editing/keys/assistants'
+import { keyframeAssistInTurn } from '@/editing/keys/assistants'
 import type { KeyframeRef } from '@/editing/records'
 import {
   ContextMenu,
@@ -53,15 +53,15 @@ export function KeyMenu({ sheet, request, onClose }: KeyMenuProps) {
   const [dialog, setDialog] = useState<'velocity' | 'smooth' | 'wiggle' | null>(null)
   const closeDialog = () => setDialog(null)
 
-  const runAssistant = (assistant: KeyframeAssistant) => {
+  const runAssistant = async (assistant: KeyframeAssistant) => {
     const refs = refsOf(sheet, KeyframeEditorStore.getState().selectedIds)
-    const result = keyframeAssist(sheet.item.id, assistantSpans(sheet, refs), assistant)
+    const result = await keyframeAssistInTurn(sheet.item.id, assistantSpans(sheet, refs), assistant)
     if (result.ok) KeyframeEditorStore.getState().selectKeys([])
     else notices.info(assistantRefusalMessage(assistant.type, result.reason))
   }
   const chooseAssistant = (type: KeyframeAssistant['type']) => {
     if (type === 'smooth' || type === 'wiggle') setDialog(type)
-    else runAssistant({ type })
+    else void runAssistant({ type })
   }
   const savePreset = () => {
     const refs = refsOf(sheet, KeyframeEditorStore.getState().selectedIds)

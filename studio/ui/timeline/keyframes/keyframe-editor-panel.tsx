@@ -68,14 +68,10 @@ export function KeyframeEditorPanel() {
   return isOpen && <OpenEditor />
 }
 
-/** In a film of more clips the sheet comes a moment after its panel: both at once would hold the page. */
-const MANY_CLIPS = 500
-
 function OpenEditor() {
   const translate = useTranslate()
   const panel = useRef<HTMLElement>(null)
   const sheet = useEditedSheet()
-  const isSheetShown = useDeferredValue(true, ItemsStore.getState().items.length < MANY_CLIPS)
   useKeyframeHotkeys(panel)
   return (
     <section
@@ -86,12 +82,20 @@ function OpenEditor() {
     >
       <PanelResizeHandle />
       {sheet ? (
-        isSheetShown && <SheetEditor key={sheet.item.id} sheet={sheet} />
+        <ClipSheet key={sheet.item.id} sheet={sheet} />
       ) : (
         <p className="quobrix-keyframe-hint">{translate('timeline.keyframeEditor.noClip')}</p>
       )}
     </section>
   )
+}
+
+/** In a film of more clips the sheet comes a moment after its clip is chosen: both at once would hold the page. */
+const MANY_CLIPS = 500
+
+function ClipSheet({ sheet }: { sheet: KeySheet }) {
+  const isShown = useDeferredValue(true, ItemsStore.getState().items.length < MANY_CLIPS)
+  return isShown && <SheetEditor sheet={sheet} />
 }
 
 function SheetEditor({ sheet }: { sheet: KeySheet }) {

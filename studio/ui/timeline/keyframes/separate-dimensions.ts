@@ -3,7 +3,7 @@ import { mergeSeparatedDimensions } from '@/animation/values/lane-edits'
 import { newId } from '@/base/ids'
 import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type { ItemKeyframes, Keyframe, KeyframeLane } from '@/document/records'
+import type { ItemKeyframes, Keyframe, KeyframeLane, VectorKeyframe } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { promoteTransformToVector } from '@/editing/keys/keyframe-commands'
 import { KeyframeEditorStore } from './editor-store'
@@ -15,10 +15,13 @@ export function isPositionSeparated(keyframes: ItemKeyframes | undefined): boole
   return isVectorSeparated(keyframes, 'position')
 }
 
-/** A lane for each axis; null where a curved path or a speed in the plane would be lost. */
-function splitPositionLanes(keyframes: ItemKeyframes): [x: KeyframeLane, y: KeyframeLane] | null {
-  const keys = keyframes.vectorProperties?.find((lane) => lane.property === 'position')?.keyframes ?? []
-  if (keys.length === 0 || keys.some((key) => key.temporalEase || key.spatial || key.roving)) return null
+/** None where a curved path or a speed in the plane would be lost. */
+function separableKeys({ vectorProperties = [] }: ItemKeyframes): readonly VectorKeyframe[] {
+  const keys = vectorProperties.find((lane) => lane.property === 'position')?.keyframes ?? []
+  return keys.some((key) => key.temporalEase || key.spatial || key.roving) ? [] : keys
+}
+
+function laneOfEachAxis(keys: readonly VectorKeyframe[]): [x: KeyframeLane, y: KeyframeLane] {
   const laneOf = (axis: 'x' | 'y'): KeyframeLane => ({
     property: axis,
     keyframes: keys.map(
@@ -36,7 +39,7 @@ function splitPositionLanes(keyframes: ItemKeyframes): [x: KeyframeLane, y: Keyf
 }
 
 export function canSeparatePosition({ keyframes }: KeySheet): boolean {
-  return keyframes !== undefined && (isPositionSeparated(keyframes) || splitPositionLanes(keyframes) !== null)
+  return keyframes !== undefined && (isPositionSeparated(keyframes) || separableKeys(keyframes).length > 0)
 }
 
 /** From one lane to two or back, in one step. */
@@ -54,15 +57,18 @@ export function toggleSeparatePosition({ item, keyframes }: KeySheet): void {
     promoteTransformToVector(item.id, vectorProperty)
     return
   }
-  const lanes = splitPositionLanes(keyframes)
-  if (!lanes) return
+  const keys = separableKeys(keyframes)
+  if (keys.length === 0) return
   const { properties, vectorProperties = [], separatedVectorProperties = [] } = keyframes
   runHistoryCommand(
     'SEPARATE_DIMENSIONS',
     () =>
       KeyframesStore.getState().setItemKeyframes({
         ...keyframes,
-        properties: [...properties.filter(({ property }) => property !== 'x' && property !== 'y'), ...lanes],
+        properties: [
+          ...properties.filter(({ property }) => property !== 'x' && property !== 'y'),
+          ...laneOfEachAxis(keys),
+        ],
         vectorProperties: vectorProperties.filter(({ property }) => property !== 'position'),
         separatedVectorProperties: [...separatedVectorProperties, 'position'],
       }),
