@@ -92,5 +92,6 @@ export function makeStageFilm(depthOfField: boolean): ExportComposition {
     keyframes: [growth],
     colorBlending: 'linear',
     backgroundColor: '#101018',
+    sceneAssets: new Map([['globe', GLOBE]]),
   })
 }
