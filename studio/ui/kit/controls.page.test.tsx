@@ -207,7 +207,9 @@ describe('a number field', () => {
 
   test('goes on from what was committed while the views of a large edit still show the value from before', async () => {
     const commits: number[] = []
-    const show = (value: number) =>
+    const views: number[] = []
+    const show = (value: number) => {
+      views.push(value)
       root.render(
         <NumberField
           label="Width"
@@ -218,6 +220,7 @@ describe('a number field', () => {
           }}
         />,
       )
+    }
     show(10)
     const field = page.getByRole('spinbutton', { name: 'Width' })
     await field.click()
@@ -232,8 +235,9 @@ describe('a number field', () => {
     flushSync(() => input.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true })))
     flushSync(() => input.blur())
     expect(input.value).toBe('11')
-    await expect.element(field).toHaveValue('11')
     expect(commits).toEqual([11, 12, 11, 10, 11])
+    await expect.poll(() => views).toEqual([10, ...commits])
+    await expect.element(field).toHaveValue('11')
   })
 
   test('shows that values differ and sets them all to what is typed', async () => {
