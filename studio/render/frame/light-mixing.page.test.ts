@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { context2D } from '@/base/canvas-pool'
 import type { BlendMode } from '@/document/records'
 import { CHANNEL_BLENDS } from '@/gpu/compositing/channel-blends'
@@ -7,13 +7,8 @@ import { gpuCanvas, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixtu
 import { mixLight } from './light-mixing'
 
 const { width, height } = TEST_SIZE
-let device: GPUDevice
-let compositor: LinearCompositor
-
-beforeAll(async () => {
-  device = await testDevice()
-  compositor = new LinearCompositor(device)
-})
+const device = await testDevice()
+const compositor = new LinearCompositor(device)
 
 /** Light at the ends of a division or of a step turns a small rounding into another colour. */
 const MOST_FAR = 0.01
