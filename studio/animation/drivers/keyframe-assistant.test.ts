@@ -65,6 +65,10 @@ it.each<[string, Lane]>([
     scalar(key(5, 0, { easing: 'ease-in-back' }), key(20, 9, { easing: 'ease-out-bounce' }), key(40, 2)),
   ],
   ['held values', scalar(key(0, 0), key(10, 5, { easing: 'hold' }), key(20, 9), key(30, 1))],
+  [
+    'held places',
+    position(point(0, 0, 0), point(10, 50, 0, { easing: 'hold' }), point(20, 90, 0), point(30, 10, 0)),
+  ],
   ['springs', scalar(key(0, 0, { easing: 'spring' }), key(30, 9))],
   [
     'speeds',

@@ -246,15 +246,39 @@ function withEase({ temporalEase: _old, ...key }: NumericKey, temporalEase: Temp
 }
 
 /** Keys on every frame of the ways that miss the exact values. */
-function* bakeDepartures(
-  lane: NumericLane,
-  { start, end }: { start: number; end: number },
-  exact: (frame: number) => Point,
+function* bakeDepartures(lane: NumericLane, ...exact: ExactValues): Steps<NumericKey[]> {
+  const drawn: NumericKey[] = []
+  let keys: NumericKey[] = []
+  let first = 0
+  for (const [at, key] of lane.keys.entries()) {
+    keys.push(key)
+    const next = lane.keys[at + 1]
+    const sharesMoment = [keys.at(-2), next].some((beside) => beside?.frame === key.frame)
+    // Most ways don't change each other: only roving keys, and those of one moment, stay together.
+    if (next && (keys.length < first + 2 || isRoving(key) || sharesMoment)) continue
+    keys = yield* bakeTogether({ ...lane, keys }, first, ...exact)
+    // The first key of a lane is drawn unlike others, so one more stays before the next way.
+    for (const done of keys.splice(0, keys.length - 2)) drawn.push(done)
+    first = 1
+  }
+  return [...drawn, ...keys]
+}
+
+type ExactValues = [
+  range: { start: number; end: number },
+  valueAt: (frame: number) => Point,
   newId: () => string,
+]
+
+/** The same for ways that may change each other, from the key at the place `first` on. */
+function* bakeTogether(
+  lane: NumericLane,
+  first: number,
+  ...[{ start, end }, exact, newId]: ExactValues
 ): Steps<NumericKey[]> {
   let keys = [...lane.keys]
   const baked = new Set<string>()
-  let checked = 0
+  let checked = first
   for (;;) {
     const current = { ...lane, keys }
     const departs = function* (key: NumericKey, index: number): Steps<boolean> {
@@ -369,7 +393,11 @@ function* worstFrame(
   let most = tolerance + ROUNDING
   for (let frame = Math.ceil(from.frame); frame < to.frame; frame++) {
     if (frame % FRAMES_A_STEP === 0) yield
-    const departure = distanceBetween(wantedAt(frame), valueAt(stretch, frame))
+    const wanted = wantedAt(frame)
+    const drawn = valueAt(stretch, frame)
+    // Far cheaper than the distance, and never less.
+    if (Math.abs(wanted.x - drawn.x) + Math.abs(wanted.y - drawn.y) <= most) continue
+    const departure = distanceBetween(wanted, drawn)
     if (departure <= most) continue
     most = departure
     worst = frame

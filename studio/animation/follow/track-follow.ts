@@ -447,12 +447,11 @@ function layerChanges(before: EditorSnapshot, { changed, added, removed }: ItemC
       triggers.flatMap(({ itemId, originId }) => [itemId, originId ?? itemId]),
     ),
   )
+  const zoomedItems =
+    zoomed.size > 0 ? items.filter(({ id, originId = id }) => zoomed.has(id) || zoomed.has(originId)) : []
   return {
     items: new Set(isSameCanvas ? [...changed, ...added, ...removed] : items.map(({ id }) => id)),
-    keys: new Set([
-      ...changedContainers(before.keyframes, keyframes),
-      ...items.flatMap(({ id, originId = id }) => (zoomed.has(id) || zoomed.has(originId) ? [id] : [])),
-    ]),
+    keys: new Set([...changedContainers(before.keyframes, keyframes), ...zoomedItems.map(({ id }) => id)]),
   }
 }
 

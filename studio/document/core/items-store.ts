@@ -6,7 +6,7 @@ import { type ClipPieces, joinPieces } from './clip-pieces'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd, normalizeTimelineItem, wholeFrame } from './item-rules'
 import { patchRecord } from './patch-record'
-import { differingRecords, RecordIndex, replaceInList } from './record-index'
+import { differingRecords, MAX_CHANGES, RecordIndex, replaceInList } from './record-index'
 import { clampTrimToNeighbours, sourceWindowPatch, trimItemEnd, trimItemStart } from './source-window'
 import { useTimelineStore } from './timeline-store'
 import { tracksInOrder } from './tracks'
@@ -196,11 +196,9 @@ function byStart(a: TimelineItem, b: TimelineItem): number {
 /** Undo puts back a list that differs in a few items: only those are indexed anew. */
 function replaceLists(items: TimelineItem[], lists: ItemLists): ItemLists {
   const { gone, arrived } = differingRecords(lists.items, items)
-  if (gone.length + arrived.length > MOST_REINDEXED) return indexItems(items, lists)
-  return { ...changeLists(lists, new Map(gone.map((item) => [item, null])), arrived), items }
+  if (gone.length + arrived.length > MAX_CHANGES) return indexItems(items, lists)
+  return changeLists(lists, new Map(gone.map((item) => [item, null])), arrived, items)
 }
-
-const MOST_REINDEXED = 64
 
 /** Tracks whose items are the same as before keep their list. */
 function indexItems(items: TimelineItem[], previous?: ItemLists): ItemLists {
@@ -229,6 +227,7 @@ function changeLists(
   lists: ItemLists,
   replacements: ReadonlyMap<TimelineItem, TimelineItem | null>,
   added: readonly TimelineItem[],
+  items = [...replaceInList(lists.items, replacements), ...added],
 ): ItemLists {
   const byId = new Map<string, TimelineItem | undefined>()
   const byTrack = new Map<string, TrackChanges>()
@@ -256,8 +255,6 @@ function changeLists(
     else itemsByTrackId.delete(trackId)
   }
 
-  const items = replaceInList(lists.items, replacements)
-  for (const item of added) items.push(item)
   const losesLastEnd = [...replacements.keys()].some((item) => itemEnd(item) === lists.maxItemEndFrame)
   const arrived = [...replacements.values(), ...added].filter((item) => item !== null)
   return {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { seededRandom } from '@/base/seeded-random'
 import type { ItemKeyframes, TimelineItem } from '../records'
 import {
   addLinkedAudioLanes,
@@ -7,6 +8,7 @@ import {
   linkedAudioItemOf,
   linkedCompanionOffset,
   linkedGroupMembers,
+  linkedGroups,
   pressedOfLinked,
   resolveDrawnClip,
   spreadLinkedMoves,
@@ -33,6 +35,30 @@ it('finds the clips of one group, those placed together in old projects too', ()
   expect(ids(linkedGroupMembers(items, 'oldVideo'))).toEqual(['oldVideo', 'oldSound'])
   expect(linkedGroupMembers(items, 'gone')).toEqual([])
   expect(expandToLinkGroups(items, ['alone', 'sound'])).toEqual(['alone', 'sound', 'video'])
+})
+
+it('finds the same groups after small edits as in lists that it has never met', () => {
+  const random = seededRandom(5)
+  const below = (count: number) => Math.floor(random() * count)
+  const anyClip = (id: string) => {
+    const fields = [{ linkedGroupId: `group${below(30)}` }, { originId: `drop${below(9)}` }, {}][below(3)]
+    return makeClip(id, below(2) ? 'V1' : 'A1', below(4) * 10, 50, { sourceStart: 0, ...fields })
+  }
+  const edits = [Array.from({ length: 100 }, (_, at) => anyClip(`clip${at}`))]
+  while (edits.length < 400) {
+    const items = edits.at(-1)!
+    const at = below(items.length)
+    const [removed, added] = [below(2), below(2)]
+    const id = removed ? items[at]!.id : `new${edits.length}`
+    edits.push(items.toSpliced(at, removed, ...(added ? [anyClip(id)] : [])))
+  }
+  const everyId = [...new Set(edits.flatMap(ids))]
+  const groupsIn = (items: readonly TimelineItem[]) => {
+    const members = everyId.map((id) => ids(linkedGroupMembers(items, id)).join())
+    return { members, all: linkedGroups(items).map(ids).sort() }
+  }
+  const afterEdits = edits.map(groupsIn)
+  expect(afterEdits).toEqual(edits.map((items) => groupsIn(items.map((item) => ({ ...item })))))
 })
 
 it('tells the clip that carries a sound from other linked clips', () => {

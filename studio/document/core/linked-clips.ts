@@ -7,48 +7,28 @@ import { firstOf } from '@/base/known-entries'
 import type { ItemKeyframes, TimelineItem, Track } from '../records'
 import { patchItem } from './item-patch'
 import { firstOverlap, itemEnd } from './item-rules'
+import { linkGroupsOf, linkKeyOf } from './link-groups'
 import { clipSourceTiming, sourceFramesToTimelineFrames } from './source-window'
 import { createTrack, resolveTracks } from './tracks'
 import { clipsMeetAtCut } from './transition-rules'
 
 /** The clip and the clips linked with it, in list order. */
 export function linkedGroupMembers(items: readonly TimelineItem[], itemId: string): readonly TimelineItem[] {
-  return groupsOf(items).byItemId.get(itemId) ?? []
+  const { byKey, keyByItemId } = linkGroupsOf(items)
+  return byKey.get(keyByItemId.get(itemId) ?? '')?.members ?? []
 }
 
-/** All clips by what links them, in list order; some stand alone. */
-export function linkedGroups(items: readonly TimelineItem[]): ReadonlyMap<string, readonly TimelineItem[]> {
-  return groupsOf(items).byKey
-}
-
-interface LinkGroups {
-  byKey: ReadonlyMap<string, readonly TimelineItem[]>
-  byItemId: ReadonlyMap<string, readonly TimelineItem[]>
-  /** Made when it is first asked for: most edits need none. */
-  soundsByKey?: ReadonlyMap<string | undefined, readonly TimelineItem[]>
-}
-
-/** Lists are replaced when they change, and asked for each of their clips. */
-const groupsOfLists = new WeakMap<readonly TimelineItem[], LinkGroups>()
-
-function groupsOf(items: readonly TimelineItem[]): LinkGroups {
-  const known = groupsOfLists.get(items)
-  if (known) return known
-  const byKey = groupBy(items, linkKeyOf)
-  const byItemId = new Map<string, readonly TimelineItem[]>()
-  for (const group of byKey.values()) for (const { id } of group) byItemId.set(id, group)
-  const groups: LinkGroups = { byKey, byItemId }
-  groupsOfLists.set(items, groups)
-  return groups
+/** All clips with those linked with them; some stand alone. */
+export function linkedGroups(items: readonly TimelineItem[]): readonly (readonly TimelineItem[])[] {
+  const groups = linkGroupsOf(items)
+  groups.all ??= Array.from(groups.byKey.values(), ({ members }) => members)
+  return groups.all
 }
 
 /** The ids with those of every clip that is linked with one of them. */
 export function expandToLinkGroups(items: readonly TimelineItem[], ids: readonly string[]): string[] {
-  const wanted = new Set(ids)
-  for (const group of linkedGroups(items).values()) {
-    if (group.some(({ id }) => wanted.has(id))) for (const { id } of group) wanted.add(id)
-  }
-  return [...wanted]
+  const groups = new Set(ids.map((id) => linkedGroupMembers(items, id)))
+  return [...new Set([...ids, ...[...groups].flatMap((members) => members.map(({ id }) => id))])]
 }
 
 /** The audio clip that carries the sound of a video or compound clip. */
@@ -60,12 +40,14 @@ export function linkedAudioItemOf(
 }
 
 function linkedSoundsOf(items: readonly TimelineItem[], video: TimelineItem): readonly TimelineItem[] {
-  const groups = groupsOf(items)
-  groups.soundsByKey ??= groupBy(
-    items.filter(({ type }) => type === 'audio'),
-    soundKeyOf,
+  const source = playedSourceOf(video)
+  const group = linkGroupsOf(items).byKey.get(linkKeyOf(video))
+  if (!group || source === undefined) return []
+  group.soundsBySource ??= groupBy(
+    group.members.filter(({ type }) => type === 'audio'),
+    playedSourceOf,
   )
-  return groups.soundsByKey.get(soundKeyOf(video) ?? '') ?? []
+  return group.soundsBySource.get(source) ?? []
 }
 
 /** The sound of a video or of a compound clip may lie in a linked sound clip. */
@@ -308,16 +290,6 @@ export function linkedAudioItemFor(video: TimelineItem, trackId: string): Timeli
 
 const SOUND_FIELD =
   /^(?:volume|audio\w+|soundRole|src|mediaId|compositionId|linkedGroupId|source(?:End|Duration|Remainder|Fps)|trim(?:Start|End)|speed|isReversed)$/
-
-/**
- * Equal for the clips of one group. An unlinked clip has its own id as group; in old projects without groups a
- * video belongs to the sound that was placed with it, but not to another piece of itself that lies over it.
- */
-function linkKeyOf(item: TimelineItem): string {
-  if (item.linkedGroupId) return item.linkedGroupId
-  if (!item.originId || (item.type !== 'video' && item.type !== 'audio')) return item.id
-  return [item.originId, item.mediaId, item.from, item.durationInFrames, item.sourceStart ?? 0].join('|')
-}
 
 /** Equal for the pictures and sounds of one group that play the same source. */
 function soundKeyOf(item: TimelineItem): string | undefined {

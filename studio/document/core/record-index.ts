@@ -1,4 +1,5 @@
-const MAX_CHANGES = 64
+/** With more of them a list is indexed anew. */
+export const MAX_CHANGES = 64
 
 /**
  * A look-up by id that is never changed in place. The next version shares the large table with this one and

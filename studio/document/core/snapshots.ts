@@ -26,6 +26,7 @@ import { pointsInTimeline } from './open-timeline'
 import { PlanStore } from './plan-store'
 import { PlaybackStore } from './playback-store'
 import { CurrentProjectStore } from './project-store'
+import { differingRecords, replaceInList } from './record-index'
 import { SelectionStore } from './selection-store'
 import { ShadersStore } from './shaders-store'
 import { useTimelineStore } from './timeline-store'
@@ -151,9 +152,16 @@ export function keepEqualRecords(before: EditorSnapshot): void {
 
 function keepEqual<Entry>(before: Entry[], after: readonly Entry[], write: (list: Entry[]) => void): void {
   if (before === after || before.length !== after.length) return
-  const kept = after.map((entry, at) => (isSameData(entry, before[at]) ? (before[at] as Entry) : entry))
-  if (kept.every((entry, at) => entry === before[at])) write(before)
-  else if (kept.some((entry, at) => entry !== after[at])) write(kept)
+  // Lists of one length answer in pairs.
+  const { gone, arrived } = differingRecords(before, after)
+  const kept = new Map(
+    arrived.flatMap((entry, at) => {
+      const former = gone[at]
+      return former && isSameData(entry, former) ? [[entry, former] as const] : []
+    }),
+  )
+  if (kept.size === arrived.length) write(before)
+  else if (kept.size > 0) write(replaceInList(after, kept))
 }
 
 const DOCUMENT_FIELDS = [

@@ -5,7 +5,7 @@ import { worldTransformOf } from '@/animation/values/parents'
 import { firstPlace } from '@/base/binary-search'
 import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
-import { firstOf, lookUp } from '@/base/known-entries'
+import { firstOf } from '@/base/known-entries'
 import { type ClipPieces, splitClip } from '@/document/core/clip-pieces'
 import { copyGroupStateLayers } from '@/document/core/group-states'
 import { patchItem } from '@/document/core/item-patch'
@@ -13,7 +13,7 @@ import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import { expandToLinkGroups, linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { changeAgentAnimation } from '@/document/core/ownership'
 import { patchRecord } from '@/document/core/patch-record'
@@ -122,11 +122,6 @@ function crossedClips(clips: readonly TimelineItem[], frames: readonly number[])
 /** The right pieces of one link group and cut share a fresh group; the left ones do where the rest of it lies behind. */
 function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
   const { items, _putPieces } = ItemsStore.getState()
-  const cutGroups = new Set(cuts.map(({ item }) => item.linkedGroupId))
-  const linked = groupBy(
-    items.filter(({ linkedGroupId }) => linkedGroupId && cutGroups.has(linkedGroupId)),
-    ({ linkedGroupId }) => linkedGroupId,
-  )
   const records: SplitRecord[] = []
   const companionsOf = new Map<string, SplitRecord[]>()
   for (const { item, frame } of cuts) {
@@ -138,7 +133,7 @@ function* cutClips(cuts: readonly ClipCut[]): Generator<void, SplitRecord[]> {
     if (!pieces) continue
     const result = { leftItem: pieces.left, rightItem: pieces.right }
     if (originalLinkedGroupId) {
-      const [kept, parted] = restLiesBehind(lookUp(linked, originalLinkedGroupId), frame)
+      const [kept, parted] = restLiesBehind(linkedGroupMembers(items, id), frame)
         ? (['rightItem', 'leftItem'] as const)
         : (['leftItem', 'rightItem'] as const)
       const linkedGroupId = companions[0]?.result[parted].linkedGroupId ?? newId()
@@ -205,11 +200,12 @@ function keepSoundSingle(records: readonly SplitRecord[]): void {
 
 /** Subtitles of a film that begin behind the cut, or end before it, stay whole and go with the piece under them. */
 function handSubtitlesOn(records: readonly SplitRecord[]): void {
-  const { items, _updateItems } = ItemsStore.getState()
+  const { items, itemById, _updateItems } = ItemsStore.getState()
   const cutsOf = groupBy(records, ({ originalLinkedGroupId }) => originalLinkedGroupId)
   const pieceIds = new Set(records.flatMap(({ result }) => [result.leftItem.id, result.rightItem.id]))
+  const linked = expandToLinkGroups(items, [...pieceIds]).flatMap((id) => itemById.get(id) ?? [])
   _updateItems(
-    items.flatMap((item) => {
+    linked.flatMap((item) => {
       const { id, type, trackId, linkedGroupId } = item
       if (type !== 'subtitle' || !linkedGroupId || pieceIds.has(id) || isTrackLocked(trackId)) return []
       const pieces = cutsOf.get(linkedGroupId)?.flatMap(({ result }) => [result.leftItem, result.rightItem])
@@ -233,12 +229,12 @@ function handKeyframesOn(records: readonly SplitRecord[]): void {
 function handGroupStatesOn(records: readonly SplitRecord[]): void {
   const { items, _updateItems } = ItemsStore.getState()
   const piecesOf = new Map(records.map(({ originalId, result }) => [originalId, [result.rightItem.id]]))
+  const groups = items.filter((item) => item.groupStates)
   _updateItems(
-    items.flatMap((item) =>
-      item.groupStates
-        ? [[item.id, { groupStates: copyGroupStateLayers(item.groupStates, piecesOf) }] as const]
-        : [],
-    ),
+    groups.map(({ id, groupStates }) => [
+      id,
+      { groupStates: groupStates && copyGroupStateLayers(groupStates, piecesOf) },
+    ]),
   )
 }
 

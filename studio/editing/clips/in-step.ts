@@ -258,7 +258,7 @@ export function linkLeaders(moving: ReadonlySet<string>): ReadonlyMap<string, Ti
   const { items, itemById } = ItemsStore.getState()
   const rank = (clip: TimelineItem) =>
     (moving.has(clip.trackId) ? 0 : 4) + (clip.type === 'audio' ? 1 : isLimitedBySource(clip) ? 0 : 2)
-  for (const members of linkedGroups(items).values()) {
+  for (const members of linkedGroups(items)) {
     if (members.length < 2) continue
     const heads: TimelineItem[] = []
     for (const clip of members.toSorted((a, b) => rank(a) - rank(b))) {

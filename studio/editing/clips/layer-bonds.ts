@@ -23,14 +23,14 @@ type Successor = (id: string, layer: TimelineItem) => string
 /** Points transform parents and rigs at the layers that take over from others, without a change of pose. */
 export function rebindLayers(successor: Successor): void {
   const { items, _updateItems } = ItemsStore.getState()
-  const patches = items.flatMap((layer) => {
-    if (!layer.transformParent && !layer.rig) return []
+  const bound = items.filter(({ transformParent, rig }) => transformParent || rig)
+  const patches = bound.map((layer) => {
     const follow = (id: string) => successor(id, layer)
     const patch: ItemPatch = {
       ...(layer.transformParent && { transformParent: rebindParent(layer.transformParent, follow) }),
       ...(layer.rig && { rig: rebindRig(layer.rig, follow) }),
     }
-    return [[layer.id, patch] as const]
+    return [layer.id, patch] as const
   })
   _updateItems(patches)
 }

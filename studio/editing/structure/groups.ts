@@ -278,9 +278,10 @@ export function resyncGroupStates(before: EditorSnapshot): void {
 
 /** With what the keys of its states depend on. */
 function groupsWithStates(items: readonly TimelineItem[]) {
+  const groups = items.filter((item) => item.type === 'controller')
   return new Map(
-    items.flatMap((group) => {
-      const groupStates = group.type === 'controller' ? group.groupStates : undefined
+    groups.flatMap((group) => {
+      const { groupStates } = group
       if (!groupStates) return []
       const children = items.filter((item) => item.transformParent?.parentItemId === group.id)
       const signature = children

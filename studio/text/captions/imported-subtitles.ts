@@ -6,7 +6,7 @@ import { coversFrame, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { linkedGroups } from '@/document/core/linked-clips'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { patchRecord } from '@/document/core/patch-record'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -140,11 +140,10 @@ function freeSpan(
   itemNow: (item: TimelineItem) => TimelineItem,
 ): Span {
   const { items, itemsByTrackId } = ItemsStore.getState()
-  const groups = linkedGroups(items)
   const followsOther = (item: TimelineItem) =>
     isImported(item) &&
     item.linkedGroupId !== subtitles.linkedGroupId &&
-    groups.get(item.linkedGroupId ?? '')?.some(isSpeechClip)
+    linkedGroupMembers(items, item.id).some(isSpeechClip)
   const beside = itemsByTrackId.get(subtitles.trackId) ?? []
   const others = beside.filter((item) => !followsOther(item)).map(itemNow)
   const before = others.filter((item) => item.from < subtitles.from).map(itemEnd)

@@ -116,7 +116,7 @@ function withCaptionedPartners(clipIds: readonly string[]): string[] {
   const { items } = ItemsStore.getState()
   const captioned = new Set(items.flatMap((item) => (isTranscriptCaption(item) ? item.source.clipId : [])))
   const partners = new Map<string, string>()
-  for (const group of linkedGroups(items).values()) {
+  for (const group of linkedGroups(items)) {
     const partner = group.find(({ id }) => captioned.has(id))
     for (const { id } of group) if (partner && !captioned.has(id)) partners.set(id, partner.id)
   }
