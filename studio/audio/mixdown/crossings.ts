@@ -21,11 +21,7 @@ export function soundCrossings(
   items: readonly TimelineItem[],
   fps: number,
 ): Map<string, SoundCrossing> {
-  const linked = linkedAudioTransitions(
-    windows.map((window) => window.transition),
-    items,
-  )
-  const linkedOf = new Map(linked.map((pair) => [pair.transition, pair]))
+  const linkedOf = new Map(linkedAudioTransitions(windows, items).map((pair) => [pair.transition, pair]))
   const crossings = new Map<string, SoundCrossing>()
   const extend = (itemId: string, crossing: SoundCrossing) =>
     crossings.set(itemId, { ...crossings.get(itemId), ...crossing })

@@ -24,8 +24,9 @@ export function fadeRuns(items: readonly TimelineItem[], fps: number): Map<strin
 export const soundRunOf = runLookup(runsUnderFades)
 
 function runsUnderFades(items: readonly TimelineItem[], fps: number): PieceRun[] {
-  const reachesOver = ({ audioFadeIn = 0, audioFadeOut = 0, durationInFrames }: TimelineItem) =>
-    Math.max(audioFadeIn, audioFadeOut) * fps > durationInFrames
+  const reachesOver = (item: TimelineItem) =>
+    item.originId !== undefined &&
+    Math.max(item.audioFadeIn ?? 0, item.audioFadeOut ?? 0) * fps > item.durationInFrames
   if (!items.some(reachesOver)) return []
   const goesOn = (left: TimelineItem, right: TimelineItem) =>
     !left.audioFadeOut && !right.audioFadeIn && isContinuousSound(left, right, fps)

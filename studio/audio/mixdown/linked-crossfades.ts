@@ -1,4 +1,5 @@
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import type { TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem, Transition } from '@/document/records'
 
 export interface LinkedAudioTransition {
@@ -9,23 +10,19 @@ export interface LinkedAudioTransition {
 
 /** Transitions between videos whose linked sound crosses over with them. */
 export function linkedAudioTransitions(
-  transitions: readonly Transition[],
+  windows: readonly TransitionWindow[],
   items: readonly TimelineItem[],
 ): LinkedAudioTransition[] {
-  const itemById = new Map(items.map((item) => [item.id, item]))
-  return transitions.flatMap((transition) => {
-    const leftAudio = soundInStepWith(itemById.get(transition.leftClipId), items)
-    const rightAudio = soundInStepWith(itemById.get(transition.rightClipId), items)
+  return windows.flatMap(({ transition, leftClip, rightClip }) => {
+    const leftAudio = soundInStepWith(leftClip, items)
+    const rightAudio = soundInStepWith(rightClip, items)
     if (!leftAudio || !rightAudio || leftAudio.trackId !== rightAudio.trackId) return []
     return [{ transition, leftAudio, rightAudio }]
   })
 }
 
-function soundInStepWith(
-  video: TimelineItem | undefined,
-  items: readonly TimelineItem[],
-): TimelineItem | undefined {
-  if (video?.type !== 'video') return undefined
+function soundInStepWith(video: TimelineItem, items: readonly TimelineItem[]): TimelineItem | undefined {
+  if (video.type !== 'video') return undefined
   const audio = linkedAudioItemOf(items, video)
   const isInStep = audio?.from === video.from && audio.durationInFrames === video.durationInFrames
   return isInStep ? audio : undefined

@@ -17,8 +17,8 @@ export interface SoundLine {
 }
 
 interface OpenLine extends SoundLine {
-  sources: AudioSegment[]
-  pieces: AudioSegment[]
+  readonly sources: AudioSegment[]
+  readonly pieces: AudioSegment[]
 }
 
 /** Frames by which pieces may miss each other and still follow, for what roundings leave. */
@@ -33,20 +33,22 @@ export function soundLines(segments: readonly AudioSegment[], fps: number): Soun
   const lines: SoundLine[] = []
   const openLines = new Map<string, OpenLine[]>()
   for (const segment of segments.toSorted((a, b) => a.startFrame - b.startFrame)) {
-    const place = [segment.mediaId ?? segment.src, ...segment.path.map(({ trackId }) => trackId)].join()
-    const open = (openLines.get(place) ?? []).filter(
+    const { trackId } = lastOf(segment.path)
+    const open = (openLines.get(trackId) ?? []).filter(
       ({ pieces }) => lastOf(pieces).endFrame >= segment.startFrame - SLACK_FRAMES,
     )
-    const following = open.filter((line) => follows(segment, line))
+    const before = open.filter(({ pieces }) => areInOnePlace(segment, firstOf(pieces)))
+    const following = before.filter((line) => follows(segment, line))
     let line = following.find(({ sources }) => continuedSource(segment, sources, fps)) ?? following[0]
-    if (line) addPiece(segment, line.pieces)
-    else {
-      line = { sources: heardBefore(segment, open), pieces: [{ ...segment }] }
+    if (line) {
+      addPiece(segment, line.pieces)
+      addSource(segment, line.sources, fps)
+      openLines.set(trackId, open)
+    } else {
+      line = { sources: sourcesOfNewLine(segment, before, fps), pieces: [segment] }
       lines.push(line)
-      open.push(line)
+      openLines.set(trackId, [...open, line])
     }
-    addSource(segment, line.sources, fps)
-    openLines.set(place, open)
   }
   return lines
 }
@@ -81,6 +83,15 @@ function effectTypes(stage: SoundStage) {
   return keyedMixes(effects, stage).map((mixAt, index) => [effects[index]!.type, mixAt !== undefined])
 }
 
+/** They play the same medium on the same track. */
+function areInOnePlace(a: AudioSegment, b: AudioSegment): boolean {
+  return (
+    (a.mediaId ?? a.src) === (b.mediaId ?? b.src) &&
+    a.path.length === b.path.length &&
+    a.path.every(({ trackId }, depth) => trackId === b.path[depth]!.trackId)
+  )
+}
+
 function follows(segment: AudioSegment, { pieces }: OpenLine): boolean {
   const last = lastOf(pieces)
   if (last.stages === segment.stages) return true
@@ -102,14 +113,14 @@ function haveSameEffects(a: SoundStage, b: SoundStage): boolean {
 /** Stretches at different speeds belong to one clip, and so to one piece. */
 function addPiece(segment: AudioSegment, pieces: AudioSegment[]): void {
   const last = lastOf(pieces)
-  if (last.stages === segment.stages) last.endFrame = Math.max(last.endFrame, segment.endFrame)
-  else pieces.push({ ...segment })
+  if (last.stages !== segment.stages) pieces.push(segment)
+  else if (last.endFrame < segment.endFrame) pieces.splice(-1, 1, { ...last, endFrame: segment.endFrame })
 }
 
 function addSource(segment: AudioSegment, sources: AudioSegment[], fps: number): void {
   const continued = continuedSource(segment, sources, fps)
-  if (continued) continued.endFrame = segment.endFrame
-  else sources.push({ ...segment })
+  if (continued) sources[sources.lastIndexOf(continued)] = { ...continued, endFrame: segment.endFrame }
+  else sources.push(segment)
 }
 
 function continuedSource(
@@ -126,10 +137,13 @@ function continuedSource(
     )
 }
 
-/** What sounded on the track until now. */
-function heardBefore({ startFrame }: AudioSegment, open: readonly OpenLine[]): AudioSegment[] {
-  return open
-    .flatMap(({ sources }) => sources.slice(-SOUNDING_AT_ONCE))
-    .map((source) => ({ ...source, endFrame: Math.min(source.endFrame, startFrame) }))
+/** After what sounded in its place until now. */
+function sourcesOfNewLine(segment: AudioSegment, before: readonly OpenLine[], fps: number): AudioSegment[] {
+  if (before.length === 0) return [segment]
+  const sources = before
+    .flatMap((line) => line.sources.slice(-SOUNDING_AT_ONCE))
+    .map((source) => ({ ...source, endFrame: Math.min(source.endFrame, segment.startFrame) }))
     .sort((a, b) => a.startFrame - b.startFrame)
+  addSource(segment, sources, fps)
+  return sources
 }

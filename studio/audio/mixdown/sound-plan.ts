@@ -40,7 +40,7 @@ export interface AudioSegment {
   pitchShiftSemitones: number
   /** How it crosses over into what its clip plays before and after, at another speed. */
   fades: readonly SoundStage[]
-  audioEqStages: AudioEqSettings[]
+  audioEqStages: readonly AudioEqSettings[]
   /** What the clip, then each compound clip around it, does to the sound. */
   stages: readonly SoundStage[]
   /** The clip in its timeline, after the compound clips that hold it. */
@@ -149,40 +149,42 @@ function* addTimeline(
   const keyframesOf = new Map(timeline.keyframes.map((container) => [container.itemId, container]))
   const fades = fadeRuns(timeline.items, timeline.fps)
   const timed = timedClips(itemById, timeline.items, timeline.keyframes)
-  const trackById = new Map(soundingTracks(timeline.tracks).map((track) => [track.id, track]))
+  const heardTracks = new Map(
+    soundingTracks(timeline.tracks).map((track) => [
+      track.id,
+      {
+        gain: volumeGain(track.volume),
+        eqStagesOf: audioEqStages(track, timeline.tracks, timeline.busAudioEq, timeline.eqStages),
+      },
+    ]),
+  )
   const transitionSounds = windows.flatMap((window) => transitionSound(window, timeline.fps, composition))
 
   for (const item of [...timeline.items, ...transitionSounds]) {
-    const track = trackById.get(item.trackId)
+    const track = heardTracks.get(item.trackId)
     if (!track || !hasOwnSound(item, timeline.items)) continue
-    const crossing = crossings.get(item.id)
+    const { id, from, originId = id, trackId } = item
+    const crossing = crossings.get(id)
     const stage: SoundStage = {
       item,
-      keyframes: keyframesOf.get(item.id),
+      keyframes: keyframesOf.get(id),
       fps: timeline.fps,
-      startFrame: toTopLevel(timeline, item.from),
+      startFrame: toTopLevel(timeline, from),
       pace: timeline.pace,
-      from: (crossing?.startFrame ?? item.from) - item.from,
-      to: (crossing?.endFrame ?? itemEnd(item)) - item.from,
+      from: (crossing?.startFrame ?? from) - from,
+      to: (crossing?.endFrame ?? itemEnd(item)) - from,
       crossfadeIn: crossing?.fadeIn ?? 0,
       crossfadeOut: crossing?.fadeOut ?? 0,
-      fadeRun: fades.get(item.id),
-      trackGain: volumeGain(track.volume),
+      fadeRun: fades.get(id),
+      trackGain: track.gain,
     }
     const heard = {
-      from: Math.max(timeline.from, item.from + stage.from),
-      to: Math.min(timeline.to, item.from + stage.to),
+      from: Math.max(timeline.from, from + stage.from),
+      to: Math.min(timeline.to, from + stage.to),
     }
     if (heard.from >= heard.to) continue
-    const origin = { itemId: item.id, originId: item.originId ?? item.id, trackId: track.id }
-    const path = [...timeline.path, origin]
-    const clip = {
-      stage,
-      heard,
-      path,
-      eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq),
-      timed: timed.get(item.id),
-    }
+    const path = [...timeline.path, { itemId: id, originId, trackId }]
+    const clip = { stage, heard, path, eqStages: track.eqStagesOf(item), timed: timed.get(id) }
     if (item.compositionId) yield* addCompoundClip(segments, clip, timeline, composition)
     else segments.push(...clipSegments(clip, timeline, composition.fps))
     yield
@@ -201,9 +203,9 @@ interface HeardClip {
 /** One, or several that follow the clip's speed or time-remap keys. */
 function clipSegments(clip: HeardClip, timeline: HeardTimeline, topLevelFps: number): AudioSegment[] {
   const { stage, heard, timed } = clip
-  const { from } = stage.item
   const whole = clipSegment(clip, timeline, topLevelFps)
   if (!timed) return [whole]
+  const { from } = stage.item
   const pieces = timedPieces(stage, { from: heard.from - from, to: heard.to - from }, timed)
   const pace = (timeline.pace * topLevelFps) / timeline.fps
   return pieces.map((piece) => ({
@@ -238,7 +240,7 @@ function clipSegment(
     isReversed: item.isReversed ?? false,
     pitchShiftSemitones: (item.audioPitchSemitones ?? 0) + (item.audioPitchCents ?? 0) / 100,
     fades: [],
-    audioEqStages: [...eqStages, ...timeline.eqStages],
+    audioEqStages: eqStages,
     stages: [stage, ...timeline.stages],
     path,
   }
@@ -263,7 +265,7 @@ function* addCompoundClip(
     keyframes: inner.keyframes ?? [],
     fps: inner.fps,
     busAudioEq: inner.busAudioEq,
-    eqStages: [...clip.eqStages, ...timeline.eqStages],
+    eqStages: clip.eqStages,
     path: clip.path,
     compositionIds: [...timeline.compositionIds, inner.id],
   }

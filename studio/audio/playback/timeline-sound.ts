@@ -55,34 +55,42 @@ export function playTimelineSound(clock: SoundClock): () => void {
   const player = new TimelinePlayer(output.input, loadWindow, liveGainOf)
   let transport: Transport | null = null
   let startedAt = 0
-  let isPlanStale = true
+  /** Counted, and how many of them the plan knows. */
+  let edits = 1
+  let plannedEdits = 0
   let refreshTimer: ReturnType<typeof setTimeout> | undefined
   let restTimer: ReturnType<typeof setTimeout> | undefined
   /** What is decoded for the next start: edits of the picture decode nothing anew. */
   let ready: string | null = null
 
-  const setPlan = (plan: SoundPlan) => {
+  const setPlan = (plan: SoundPlan, knownEdits: number) => {
+    if (knownEdits <= plannedEdits) return
+    plannedEdits = knownEdits
     playedSegments = plan.segments
     player.setPlan(plan, clock.fps)
   }
-  const refreshPlan = () => {
-    clearTimeout(refreshTimer)
-    refreshTimer = undefined
-    if (!isPlanStale) return
-    isPlanStale = false
-    setPlan(runAtOnce(planOpenTimeline()))
+  const planInSlices = async () => {
+    const knownEdits = edits
+    setPlan(await runInSlices(planOpenTimeline()), knownEdits)
+  }
+  /** One after another, so that a long drag is heard as it goes on. */
+  const refreshSoon = () => {
+    refreshTimer ??= setTimeout(async () => {
+      try {
+        await planInSlices()
+      } finally {
+        refreshTimer = undefined
+      }
+      if (plannedEdits < edits) refreshSoon()
+    }, REFRESH_MS)
   }
   /** Others have their turns meanwhile; what they change or start makes it pointless. */
   const getReady = async () => {
     const timer = restTimer
     const signature = soundSignatureAt(clock.currentFrame)
     if (signature === ready) return
-    if (isPlanStale) {
-      const plan = await runInSlices(planOpenTimeline())
-      if (restTimer !== timer) return
-      isPlanStale = false
-      setPlan(plan)
-    }
+    if (plannedEdits < edits) await planInSlices()
+    if (restTimer !== timer) return
     ready = signature
     player.prepare(clock.currentFrame, clock.fps)
   }
@@ -100,7 +108,7 @@ export function playTimelineSound(clock: SoundClock): () => void {
     const { playbackRate: rate, fps } = clock
     transport = { frame, time, rate, fps }
     startedAt = performance.now()
-    refreshPlan()
+    if (plannedEdits < edits) setPlan(runAtOnce(planOpenTimeline()), edits)
     if (context.state === 'running') player.play(transport)
     else void context.resume()
   }
@@ -134,8 +142,8 @@ export function playTimelineSound(clock: SoundClock): () => void {
     start(transport.frame + seconds * transport.fps * transport.rate)
   }
   const markStale = () => {
-    isPlanStale = true
-    if (transport) refreshTimer ??= setTimeout(refreshPlan, REFRESH_MS)
+    edits++
+    if (transport) refreshSoon()
     else getReadySoon()
   }
   const setMaster = () => {
@@ -166,6 +174,7 @@ export function playTimelineSound(clock: SoundClock): () => void {
     for (const name of names) clock.removeEventListener(name, listeners[name])
     context.removeEventListener('statechange', followContext)
     clearTimeout(refreshTimer)
+    plannedEdits = Number.POSITIVE_INFINITY
     player.stop()
     stopGettingReady()
   }

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { firstOf } from '@/base/known-entries'
 import type { AudioEqSettings, TimelineItem, Track } from '../records'
 import {
   audioEqListsEqual,
@@ -57,12 +58,13 @@ describe('settings', () => {
       { id: 'A2', audioEq: eq({ midGainDb: 9 }) },
     ] as Track[]
     const gains = (fields: object) =>
-      audioEqStages({ trackId: 'A1', ...fields } as TimelineItem, tracks, eq({ midGainDb: 4 })).map(
-        (stage) => stage.midGainDb,
-      )
-    expect(gains({ audioEqMidGainDb: 1 })).toEqual([1, 2, 3, 4])
-    expect(gains({ audioEqMidGainDb: 1, audioEqEnabled: false })).toEqual([2, 3, 4])
-    expect(gains({})).toEqual([2, 3, 4])
+      audioEqStages(firstOf(tracks), tracks, eq({ midGainDb: 4 }), [eq({ midGainDb: 5 })])({
+        trackId: 'A1',
+        ...fields,
+      } as TimelineItem).map((stage) => stage.midGainDb)
+    expect(gains({ audioEqMidGainDb: 1 })).toEqual([1, 2, 3, 4, 5])
+    expect(gains({ audioEqMidGainDb: 1, audioEqEnabled: false })).toEqual([2, 3, 4, 5])
+    expect(gains({})).toEqual([2, 3, 4, 5])
   })
 })
 

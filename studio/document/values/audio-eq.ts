@@ -167,15 +167,23 @@ export function normalizeAudioEq(source: EqSource): AudioEqSettings {
   return result as unknown as AudioEqSettings
 }
 
-/** What a clip's sound passes: its own equaliser, that of its track and the track's group, and the bus. */
+/**
+ * What the sound of a track's clips passes: their own equaliser, that of the track and its group, and the bus; then
+ * `outer`, the stages of what holds the timeline.
+ */
 export function audioEqStages(
-  item: TimelineItem,
+  track: Track,
   tracks: readonly Track[],
   bus?: AudioEqSettings,
-): AudioEqSettings[] {
-  const track = tracks.find((entry) => entry.id === item.trackId)
-  const group = tracks.find((entry) => entry.id === track?.parentTrackId)
-  return [item, track?.audioEq, group?.audioEq, bus].flatMap((source) => (source && stageOf(source)) ?? [])
+  outer: readonly AudioEqSettings[] = [],
+): (item: TimelineItem) => readonly AudioEqSettings[] {
+  const group = tracks.find((entry) => entry.id === track.parentTrackId)
+  const passed = [track.audioEq, group?.audioEq, bus].flatMap((source) => (source && stageOf(source)) ?? [])
+  const shared = [...passed, ...outer]
+  return (item) => {
+    const own = stageOf(item)
+    return own ? [own, ...shared] : shared
+  }
 }
 
 // Records are replaced, never changed, and every edit during playback asks for all clips again.

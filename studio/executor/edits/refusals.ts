@@ -46,7 +46,7 @@ export function accepted<Result extends object>(
   const { reason, detail } = outcome
   const message = words[reason] ?? REFUSALS[reason]
   if (!detail) return refuseInvalid(message)
-  return refuseField({ code: reason, pointer: '', message, hint: `${detail}.` }, `${message} ${detail}.`)
+  return refuseField({ code: reason, pointer: '', message: `${message} ${detail}.` })
 }
 
 /** The commands and rules of the editor throw plain sentences; here they become refusals of the call. */

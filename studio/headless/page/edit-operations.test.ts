@@ -185,7 +185,7 @@ it('names the clip whose recording is too short for a transition, and the way ou
   const fade = { op: 'addTransition', leftClipId: { $ref: 'a#/id' }, rightClipId: { $ref: 'b#/id' } }
   const ops = (start: number) => [clip('a', [2, 4]), clip('b', [start, 4]), { ...fade, durationInFrames: 20 }]
   await expect(edit(ops(0))).rejects.toThrow(
-    /" lacks 10 frames of its recording: start its sourceRange 0.34 s later\. Frames that fit here: 1\.$/,
+    /^Operation 3 \(addTransition\): The transition needs more source handles for that duration\. "[^"]+" lacks 10 frames of its recording: start its sourceRange 0.34 s later\. Frames that fit here: 1\.$/,
   )
   expect((await edit(ops(0.34))).timeline.transitions).toHaveLength(1)
 })
