@@ -95,6 +95,12 @@ function watchOf({ lost }: GPUDevice): DeviceWatch {
 
 /** When a device had drawn what it was sent before the latest picture. */
 const uploads = new WeakMap<GPUDevice, Promise<unknown>>()
+/** Of small pictures that nothing has waited for yet. */
+const sentPixels = new WeakMap<GPUDevice, number>()
+
+/** A smaller picture is drawn sooner than waited for, until as many have gone as half a frame in full HD holds. */
+const SMALL_PIXELS = 2 ** 18
+const PIXELS_WITHOUT_WAIT = 2 ** 20
 
 /**
  * For before a canvas goes to the GPU. Where that is the processor, it takes in no more than a few at once, and holds the
@@ -102,6 +108,11 @@ const uploads = new WeakMap<GPUDevice, Promise<unknown>>()
  */
 export async function awaitUploadTurn(device: GPUDevice, canvas: OffscreenCanvas): Promise<void> {
   if (!drawsOnProcessor(device)) return
+  const pixels = canvas.width * canvas.height
+  const sent = (sentPixels.get(device) ?? 0) + pixels
+  const goesAtOnce = pixels < SMALL_PIXELS && sent < PIXELS_WITHOUT_WAIT
+  sentPixels.set(device, goesAtOnce ? sent : 0)
+  if (goesAtOnce) return pauseAfterSlice()
   if (isOnPage()) {
     const earlier = uploads.get(device)
     uploads.set(device, lossAfterWork(device))

@@ -44,7 +44,7 @@ export interface FullScreenPass {
 export interface PassDescription {
   label: string
   /** Holds `FULL_SCREEN_WGSL`. */
-  module: GPUShaderModule
+  code: string
   /** `fragmentMain` when left out. */
   entryPoint?: string
   /** Counted from 0. */
@@ -54,8 +54,41 @@ export interface PassDescription {
   constants?: Record<string, number>
 }
 
-export function createFullScreenPass(device: GPUDevice, pass: PassDescription): FullScreenPass {
-  const { label, module, entryPoint = 'fragmentMain', format, blend, constants } = pass
+interface CompiledCode {
+  module: GPUShaderModule
+  passes: Map<string, FullScreenPass>
+}
+
+const compiledCodes = new WeakMap<GPUDevice, Map<string, CompiledCode>>()
+
+/** Compiles when first asked for, once for all renders on the device: it takes longer than many a picture. */
+export function fullScreenPass(device: GPUDevice, description: PassDescription): FullScreenPass {
+  const { module, passes } = compiledCode(device, description)
+  const key = JSON.stringify({ ...description, code: undefined })
+  let pass = passes.get(key)
+  if (!pass) {
+    pass = compilePass(device, module, description)
+    passes.set(key, pass)
+  }
+  return pass
+}
+
+function compiledCode(device: GPUDevice, { label, code }: PassDescription): CompiledCode {
+  let codes = compiledCodes.get(device)
+  if (!codes) {
+    codes = new Map()
+    compiledCodes.set(device, codes)
+  }
+  let compiled = codes.get(code)
+  if (!compiled) {
+    compiled = { module: device.createShaderModule({ label, code }), passes: new Map() }
+    codes.set(code, compiled)
+  }
+  return compiled
+}
+
+function compilePass(device: GPUDevice, module: GPUShaderModule, pass: PassDescription): FullScreenPass {
+  const { label, entryPoint = 'fragmentMain', format, blend, constants } = pass
   const layout = device.createBindGroupLayout({
     label: `${label}-layout`,
     entries: pass.bindings.map((kind, binding) => ({

@@ -1,10 +1,10 @@
 import { giveBackBytes, takeBytes } from '@/base/spare-bytes'
 import {
   bindPass,
-  createFullScreenPass,
   encodeFullScreen,
   FULL_SCREEN_WGSL,
   type FullScreenPass,
+  fullScreenPass,
 } from './full-screen'
 
 const VIDEO_FRAME_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}
@@ -89,9 +89,9 @@ function importOf(device: GPUDevice): FrameImport {
   const label = 'video-frame-import'
   const made = {
     sampler: device.createSampler({ label, minFilter: 'linear', magFilter: 'linear' }),
-    pass: createFullScreenPass(device, {
+    pass: fullScreenPass(device, {
       label,
-      module: device.createShaderModule({ label, code: VIDEO_FRAME_WGSL }),
+      code: VIDEO_FRAME_WGSL,
       bindings: ['sampler', 'external-texture'],
       format: 'rgba8unorm',
     }),

@@ -1,9 +1,4 @@
-import {
-  createFullScreenPass,
-  encodeFullScreen,
-  FULL_SCREEN_WGSL,
-  type FullScreenPass,
-} from '@/gpu/full-screen'
+import { encodeFullScreen, FULL_SCREEN_WGSL, type FullScreenPass, fullScreenPass } from '@/gpu/full-screen'
 import { LIGHT_TRANSFER_WGSL } from '@/gpu/light-transfer'
 import type { BindGroups } from './bind-groups'
 
@@ -53,10 +48,8 @@ export type TexturePassName = 'copy' | 'premultiply' | 'compress' | 'expand'
 
 /** Passes that rewrite a whole texture into another of the same size. */
 export class TexturePasses {
-  private readonly passes = new Map<string, FullScreenPass>()
   private readonly views = new WeakMap<GPUTexture, GPUTextureView>()
   private readonly peak: GPUBufferBinding
-  private module?: GPUShaderModule
 
   constructor(
     private readonly device: GPUDevice,
@@ -91,20 +84,13 @@ export class TexturePasses {
   }
 
   private pass(name: TexturePassName, format: GPUTextureFormat): FullScreenPass {
-    const key = `${name}-${format}`
-    let pass = this.passes.get(key)
-    if (!pass) {
-      this.module ??= this.device.createShaderModule({ label: 'texture-passes', code: TEXTURE_PASSES_WGSL })
-      pass = createFullScreenPass(this.device, {
-        label: `texture-${key}`,
-        module: this.module,
-        entryPoint: name,
-        bindings: readsPeak(name) ? ['texture', 'uniform'] : ['texture'],
-        format,
-      })
-      this.passes.set(key, pass)
-    }
-    return pass
+    return fullScreenPass(this.device, {
+      label: `texture-${name}`,
+      code: TEXTURE_PASSES_WGSL,
+      entryPoint: name,
+      bindings: readsPeak(name) ? ['texture', 'uniform'] : ['texture'],
+      format,
+    })
   }
 
   viewOf(texture: GPUTexture): GPUTextureView {

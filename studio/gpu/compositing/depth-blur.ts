@@ -1,6 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { createFrameTexture } from '../frame-textures'
-import { bindPass, createFullScreenPass, encodeFullScreen, type FullScreenPass } from '../full-screen'
+import { bindPass, encodeFullScreen, type FullScreenPass, fullScreenPass } from '../full-screen'
 import { DEPTH_EFFECT_WGSL, DEPTH_TILE_PX } from './frame-shaders'
 
 interface Targets extends Size {
@@ -17,11 +17,10 @@ export class DepthBlur {
   private targets: Targets | null = null
 
   constructor(private readonly device: GPUDevice) {
-    const module = device.createShaderModule({ label: 'depth-blur', code: DEPTH_EFFECT_WGSL })
     const pass = (entryPoint: string, format: GPUTextureFormat) =>
-      createFullScreenPass(device, {
+      fullScreenPass(device, {
         label: `depth-blur-${entryPoint}`,
-        module,
+        code: DEPTH_EFFECT_WGSL,
         entryPoint,
         format,
         bindings: ['texture', 'texture', 'uniform', 'texture'],

@@ -2,10 +2,10 @@ import type { Point, Size } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   encodeFullScreen,
   type FullScreenPass,
+  fullScreenPass,
 } from '../full-screen'
 import type { GpuTexturePool, PooledFormat } from '../texture-pool'
 import { FIELD_WGSL } from './field-shader'
@@ -64,27 +64,19 @@ const WIDEST_SIGMA = 6
 /** The passes on one device; each compiles when it is first drawn with. */
 export class FieldPasses {
   readonly uniforms: GPUBuffer
-  private readonly module: GPUShaderModule
-  private readonly passes = new Map<string, FullScreenPass>()
 
   constructor(readonly device: GPUDevice) {
-    this.module = device.createShaderModule({ label: 'layer-fields', code: FIELD_WGSL })
     this.uniforms = createUniformBuffer(device, 'layer-field-uniforms', MAX_STEPS * SLOT_BYTES)
   }
 
   pass(entryPoint: Step, format: PooledFormat): FullScreenPass {
-    const label = `layer-field-${entryPoint}-${format}`
-    const made = this.passes.get(label)
-    if (made) return made
-    const pass = createFullScreenPass(this.device, {
-      label,
-      module: this.module,
+    return fullScreenPass(this.device, {
+      label: `layer-field-${entryPoint}`,
+      code: FIELD_WGSL,
       entryPoint,
       format,
       bindings: ['data-texture', 'data-texture', 'uniform'],
     })
-    this.passes.set(label, pass)
-    return pass
   }
 
   destroy(): void {

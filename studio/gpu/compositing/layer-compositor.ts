@@ -2,11 +2,11 @@ import type { BlendMode } from '@/document/records'
 import { createFrameTexture } from '../frame-textures'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   encodeFullScreen,
   type FullScreenPass,
   fullScreenDraw,
+  fullScreenPass,
 } from '../full-screen'
 import type { TransitionSides } from '../records'
 import { blendModeCode } from './blend-modes'
@@ -72,16 +72,16 @@ interface CompositeResult {
 }
 
 const COMPOSITE_PASSES = {
-  composite: () => ({
+  composite: {
     code: compositeShader('texture'),
-    bindings: ['sampler', 'texture', 'texture', 'uniform', 'texture'] as const,
-  }),
-  'composite-external': () => ({
+    bindings: ['sampler', 'texture', 'texture', 'uniform', 'texture'],
+  },
+  'composite-external': {
     code: compositeShader('external-texture'),
-    bindings: ['sampler', 'texture', 'external-texture', 'uniform', 'texture'] as const,
-  }),
-  'composite-sides': () => ({ code: STRAIGHT_SIDES_WGSL, bindings: SIDES_BINDINGS }),
-}
+    bindings: ['sampler', 'texture', 'external-texture', 'uniform', 'texture'],
+  },
+  'composite-sides': { code: STRAIGHT_SIDES_WGSL, bindings: SIDES_BINDINGS },
+} as const
 
 /**
  * Stacks the layers of a frame in its encoded colour: two textures of straight alpha take turns as source and
@@ -89,7 +89,6 @@ const COMPOSITE_PASSES = {
  */
 export class CompositorPipeline {
   private readonly sampler: GPUSampler
-  private readonly passes = new Map<string, FullScreenPass>()
   private pair: [CompositeResult, CompositeResult] | null = null
   /** One a layer position. */
   private readonly layerUniforms: GPUBuffer[] = []
@@ -180,22 +179,14 @@ export class CompositorPipeline {
   }
 
   private pass(label: keyof typeof COMPOSITE_PASSES): FullScreenPass {
-    let pass = this.passes.get(label)
-    if (!pass) {
-      const { code, bindings } = COMPOSITE_PASSES[label]()
-      const module = this.device.createShaderModule({ label, code })
-      pass = createFullScreenPass(this.device, { label, module, bindings, format: 'rgba8unorm' })
-      this.passes.set(label, pass)
-    }
-    return pass
+    return fullScreenPass(this.device, { label, ...COMPOSITE_PASSES[label], format: 'rgba8unorm' })
   }
 
   private blitPass(format: GPUTextureFormat): FullScreenPass {
     if (this.blit?.format !== format) {
       const label = 'composite-blit'
-      const module = this.device.createShaderModule({ label, code: BLIT_WGSL })
       const bindings = ['sampler', 'texture'] as const
-      this.blit = { format, pass: createFullScreenPass(this.device, { label, module, bindings, format }) }
+      this.blit = { format, pass: fullScreenPass(this.device, { label, code: BLIT_WGSL, bindings, format }) }
       this.blitGroups.clear()
     }
     return this.blit.pass

@@ -4,10 +4,10 @@ import { drawsOnProcessor } from '../device'
 import { clearTexture, createFrameTexture, fittingTexture } from '../frame-textures'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   encodeFullScreen,
   type FullScreenPass,
+  fullScreenPass,
   type PassDescription,
 } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
@@ -63,20 +63,18 @@ const STACK_PASSES = {
 
 /** Composes a frame in linear light; pipelines compile when first drawn with. */
 export class LinearCompositor {
-  private readonly module: GPUShaderModule
-  private readonly passes = new Map<string, FullScreenPass>()
   private readonly layerUniforms: GPUBuffer
   private readonly outputUniforms: GPUBuffer
   private readonly sidesUniforms: GPUBuffer
   private readonly layerBlock = new DataView(new ArrayBuffer(LAYER_UNIFORM_BYTES))
   private readonly idle: LinearTarget[] = []
   private lightTexture: GPUTexture | null = null
+  private frameLight: GPUTexture | null = null
   /** The cheaper way onto 2D canvases, where it is one. */
   readonly pixels: TexturePixels | null
 
   constructor(private readonly device: GPUDevice) {
     this.pixels = drawsOnProcessor(device) ? new TexturePixels(device) : null
-    this.module = device.createShaderModule({ label: 'linear-compositor', code: LINEAR_WGSL })
     this.layerUniforms = createUniformBuffer(device, 'linear-layer-uniforms', LAYER_UNIFORM_BYTES)
     this.outputUniforms = createUniformBuffer(device, 'linear-output-uniforms', 32)
     this.sidesUniforms = createUniformBuffer(device, 'linear-transition-sides-uniforms', SIDES_UNIFORM_BYTES)
@@ -116,10 +114,11 @@ export class LinearCompositor {
       this.drawOnStack(target, 'linear-over', texture)
       return
     }
-    const pass = this.pass('linear-blend', () => ({
+    const pass = this.pass({
+      label: 'linear-blend',
       entryPoint: 'blendFragment',
       bindings: ['texture', 'uniform', 'texture'],
-    }))
+    })
     this.drawNextStack(target, pass, [...this.pictureOf(texture), this.stackView(target)])
   }
 
@@ -180,6 +179,19 @@ export class LinearCompositor {
     return this.lightTexture
   }
 
+  /** The same of a part, with one colour on the rest of its frame. */
+  lightOnGround(target: LinearTarget, ground: GPUColor, frame: Size): GPUTexture {
+    const texture = this.light(target)
+    this.frameLight = fittingTexture(this.device, this.frameLight, 'linear-frame', frame, WORKING_FORMAT)
+    clearTexture(this.device, this.frameLight, ground)
+    const encoder = this.device.createCommandEncoder({ label: 'linear-frame' })
+    const origin = [target.corner.x, target.corner.y]
+    const { width, height } = target
+    encoder.copyTextureToTexture({ texture }, { texture: this.frameLight, origin }, [width, height])
+    this.device.queue.submit([encoder.finish()])
+    return this.frameLight
+  }
+
   /** Draws the stack onto a canvas of its size, dithered when that holds 8 bits. */
   encode(target: LinearTarget, context: GPUCanvasContext): void {
     this.ditherTo(target, context.getCurrentTexture())
@@ -218,6 +230,7 @@ export class LinearCompositor {
     for (const target of this.idle) destroyTarget(target)
     this.idle.length = 0
     this.lightTexture?.destroy()
+    this.frameLight?.destroy()
     this.pixels?.destroy()
     this.layerUniforms.destroy()
     this.outputUniforms.destroy()
@@ -231,7 +244,7 @@ export class LinearCompositor {
   }
 
   private stackPass(name: keyof typeof STACK_PASSES): FullScreenPass {
-    return this.pass(name, () => ({ ...STACK_PASSES[name], bindings: ['texture', 'uniform'] }))
+    return this.pass({ label: name, ...STACK_PASSES[name], bindings: ['texture', 'uniform'] })
   }
 
   private pictureOf(texture: GPUTexture): GPUBindingResource[] {
@@ -251,12 +264,13 @@ export class LinearCompositor {
     light?: GPUTexture,
   ): void {
     const { format } = output
-    const pass = this.pass(`${entryPoint}-${format}`, () => ({
+    const pass = this.pass({
+      label: entryPoint,
       entryPoint,
       bindings: ['texture', 'uniform'],
       format,
       ...(entryPoint === 'presentFragment' && format === WORKING_FORMAT && { constants: { DITHER: 0 } }),
-    }))
+    })
     const { peak, maxLight, corner } = target
     const uniforms = new Float32Array([peak, maxLight, corner.x, corner.y])
     this.device.queue.writeBuffer(this.outputUniforms, 0, uniforms)
@@ -311,28 +325,19 @@ export class LinearCompositor {
   }
 
   private pass(
-    label: string,
-    describe: () => Partial<PassDescription> & Pick<PassDescription, 'bindings'>,
+    description: Partial<PassDescription> & Pick<PassDescription, 'label' | 'bindings'>,
   ): FullScreenPass {
-    const made = this.passes.get(label)
-    if (made) return made
-    const pass = createFullScreenPass(this.device, {
-      label,
-      module: this.module,
-      format: WORKING_FORMAT,
-      ...describe(),
-    })
-    this.passes.set(label, pass)
-    return pass
+    return fullScreenPass(this.device, { code: LINEAR_WGSL, format: WORKING_FORMAT, ...description })
   }
 
   private sidesPass({ peak, maxLight }: LinearTarget): FullScreenPass {
     const label = peak > 1 ? `linear-transition-sides-hdr-${peak}` : 'linear-transition-sides'
-    return this.pass(label, () => ({
-      module: this.device.createShaderModule({ label, code: LINEAR_SIDES_WGSL }),
+    return this.pass({
+      label,
+      code: LINEAR_SIDES_WGSL,
       bindings: SIDES_BINDINGS,
       constants: { SIDES_MAX_LIGHT: maxLight, SIDES_PEAK: Math.max(1, peak) },
-    }))
+    })
   }
 
   private async uploadSource(

@@ -3,11 +3,11 @@ import type { BlendMode } from '@/document/records'
 import { fittingTexture } from '../frame-textures'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   encodeFullScreen,
   type FullScreenPass,
   fullScreenDraw,
+  fullScreenPass,
 } from '../full-screen'
 import { copySourceToTexture, mediaSourceSize } from '../source-upload'
 import { drawVideoFrame } from '../video-frames'
@@ -69,10 +69,8 @@ const OVER_STRAIGHT: GPUBlendState = {
 
 /** Places a picture in a frame-sized texture, without a 2D canvas. */
 export class MediaPipeline {
-  private readonly module: GPUShaderModule
   private readonly sampler: GPUSampler
   private readonly uniforms: GPUBuffer
-  private readonly passes = new Map<string, FullScreenPass>()
   private readonly stills: StillTextures
   private upload: GPUTexture | null = null
   /** What `upload` holds, if that can't change. */
@@ -80,7 +78,6 @@ export class MediaPipeline {
   private bound: { input: GPUTexture; mask: GPUTexture; group: GPUBindGroup } | null = null
 
   constructor(private readonly device: GPUDevice) {
-    this.module = device.createShaderModule({ label: 'media-render', code: MEDIA_RENDER_WGSL })
     this.sampler = linearSampler(device)
     this.uniforms = createUniformBuffer(device, 'media-render-uniforms', MEDIA_UNIFORM_FLOATS * 4)
     this.stills = new StillTextures(device)
@@ -164,19 +161,14 @@ export class MediaPipeline {
   }
 
   private pass(kind: 'replace' | 'aligned' | 'blend', format: GPUTextureFormat): FullScreenPass {
-    const label = `media-render-${kind}-${format}`
-    const made = this.passes.get(label)
-    if (made) return made
-    const pass = createFullScreenPass(this.device, {
-      label,
-      module: this.module,
+    return fullScreenPass(this.device, {
+      label: `media-render-${kind}`,
+      code: MEDIA_RENDER_WGSL,
       bindings: ['sampler', 'texture', 'uniform', 'texture'],
       format,
       ...(kind === 'aligned' && { entryPoint: 'alignedFragment' }),
       ...(kind === 'blend' && { blend: OVER_STRAIGHT }),
     })
-    this.passes.set(label, pass)
-    return pass
   }
 }
 
@@ -345,17 +337,14 @@ export class LumaMattePipeline {
 
 /** Two textures into a third of the same size. */
 class TextureMixPass {
-  private readonly passes = new Map<GPUTextureFormat, FullScreenPass>()
-  private readonly module: GPUShaderModule
   private readonly sampler: GPUSampler
   private readonly uniforms: GPUBuffer
 
   constructor(
     private readonly device: GPUDevice,
     private readonly label: string,
-    code: string,
+    private readonly code: string,
   ) {
-    this.module = device.createShaderModule({ label, code })
     this.sampler = linearSampler(device)
     this.uniforms = createUniformBuffer(device, `${label}-uniforms`, 16)
   }
@@ -383,16 +372,9 @@ class TextureMixPass {
   }
 
   private pass(format: GPUTextureFormat): FullScreenPass {
-    const made = this.passes.get(format)
-    if (made) return made
-    const pass = createFullScreenPass(this.device, {
-      label: `${this.label}-${format}`,
-      module: this.module,
-      bindings: ['sampler', 'texture', 'texture', 'uniform'],
-      format,
-    })
-    this.passes.set(format, pass)
-    return pass
+    const { label, code } = this
+    const bindings = ['sampler', 'texture', 'texture', 'uniform'] as const
+    return fullScreenPass(this.device, { label, code, bindings, format })
   }
 }
 

@@ -2,11 +2,11 @@ import type { Point } from '@/base/geometry'
 import { fittingTexture } from '../frame-textures'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   encodeFullScreen,
   type FullScreenPass,
   fullScreenDraw,
+  fullScreenPass,
 } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
 import { copySourceToTexture, mediaSourceSize } from '../source-upload'
@@ -49,9 +49,9 @@ export class MotionBlurRenderer {
 
   constructor(private readonly device: GPUDevice) {
     this.module = device.createShaderModule({ label: 'motion-blur', code: MOTION_BLUR_WGSL })
-    this.linearize = createFullScreenPass(device, {
+    this.linearize = fullScreenPass(device, {
       label: 'motion-blur-linearize',
-      module: this.module,
+      code: MOTION_BLUR_WGSL,
       entryPoint: 'linearizeFragment',
       bindings: ['uniform', 'texture'],
       format: LIGHT_FORMAT,

@@ -1,6 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { createFrameTexture } from '../frame-textures'
-import { createFullScreenPass, type FullScreenPass, type PassBinding } from '../full-screen'
+import { type FullScreenPass, fullScreenPass, type PassBinding } from '../full-screen'
 
 export interface PassOutput {
   canvas: OffscreenCanvas
@@ -35,10 +35,8 @@ export class PassVariants {
   variant(halfFloat: boolean): PassVariant {
     const made = this.variants.get(halfFloat)
     if (made) return made
-    const { code, ...description } = this.description
     const format = halfFloat ? 'rgba16float' : 'rgba8unorm'
-    const module = this.device.createShaderModule({ label: description.label, code })
-    const pass = createFullScreenPass(this.device, { ...description, module, format })
+    const pass = fullScreenPass(this.device, { ...this.description, format })
     const variant: PassVariant = { ...pass, format, textures: [], output: null }
     this.variants.set(halfFloat, variant)
     return variant

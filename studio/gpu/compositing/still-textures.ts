@@ -1,6 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
-import { bindPass, createFullScreenPass, encodeFullScreen, type FullScreenPass } from '../full-screen'
+import { bindPass, encodeFullScreen, type FullScreenPass, fullScreenPass } from '../full-screen'
 import { copySourceToTexture, mediaSourceSize } from '../source-upload'
 import { HALVE_WGSL } from './media-shaders'
 
@@ -46,9 +46,9 @@ export class StillTextures {
   }
 
   private fillLevels(texture: GPUTexture): void {
-    this.halve ??= createFullScreenPass(this.device, {
+    this.halve ??= fullScreenPass(this.device, {
       label: 'halve-picture',
-      module: this.device.createShaderModule({ label: 'halve-picture', code: HALVE_WGSL }),
+      code: HALVE_WGSL,
       bindings: ['texture'],
       format: 'rgba8unorm',
     })

@@ -1,9 +1,9 @@
 import {
   bindPass,
-  createFullScreenPass,
   encodeFullScreen,
   FULL_SCREEN_WGSL,
   type FullScreenPass,
+  fullScreenPass,
 } from '../full-screen'
 import { LIGHT_TRANSFER_WGSL } from '../light-transfer'
 
@@ -42,9 +42,6 @@ fn straightAt(position: vec4f) -> vec4f {
 `
 
 export class FrameConversions {
-  private readonly passes = new Map<keyof typeof CONVERSIONS, FullScreenPass>()
-  private module: GPUShaderModule | undefined
-
   constructor(private readonly device: GPUDevice) {}
 
   encode(
@@ -53,23 +50,20 @@ export class FrameConversions {
     input: GPUTexture,
     output: GPUTexture,
   ): void {
-    const pass = this.passes.get(conversion) ?? this.create(conversion)
+    const pass = this.pass(conversion)
     const bindGroup = bindPass(this.device, pass, [input.createView()])
     encodeFullScreen(encoder, output.createView(), pass.pipeline, bindGroup)
   }
 
-  private create(conversion: keyof typeof CONVERSIONS): FullScreenPass {
+  private pass(conversion: keyof typeof CONVERSIONS): FullScreenPass {
     const { entryPoint, format, maxLight } = CONVERSIONS[conversion]
-    this.module ??= this.device.createShaderModule({ label: 'transition-conversions', code: CONVERSION_WGSL })
-    const pass = createFullScreenPass(this.device, {
+    return fullScreenPass(this.device, {
       label: `transition-${conversion}`,
-      module: this.module,
+      code: CONVERSION_WGSL,
       entryPoint,
       bindings: ['texture'],
       format,
       constants: { MAX_LIGHT: maxLight },
     })
-    this.passes.set(conversion, pass)
-    return pass
   }
 }

@@ -10,9 +10,9 @@ import type { LayerResult, LayerStack, RenderContext } from '../records'
 import { CanvasComposition } from './canvas-composition'
 import { EncodedComposition } from './encoded-composition'
 import { drawPlainLayer, type FrameStep, isPlainLayer, renderFrameStep } from './frame-steps'
-import { type LayerComposition, releaseLayerResult } from './layer-composition'
+import { colorOnSurface, fillCanvas, type LayerComposition, releaseLayerResult } from './layer-composition'
 import { holdsHalfFloats, LinearComposition } from './linear-composition'
-import { drawInMemory } from './memory-frame'
+import { drawInMemory, isWhole } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
 import { renderInOrder } from './ordered-renders'
 import { touchedPart } from './touched-part'
@@ -59,7 +59,8 @@ export async function composeFrameLayers(
     return null
   }
   if (await drawInMemory(target, steps, background, stack)) return null
-  const part = isStraight && isCovered && above.length > 0 ? touchedPart(above, stack) : null
+  const hasGround = isCovered ? isStraight && above.length > 0 : showsExactly(background, target, stack)
+  const part = hasGround ? touchedPart(isCovered ? above : steps, stack) : null
   try {
     return await compose(frame, await openComposition(frame, part), target)
   } catch (error) {
@@ -130,7 +131,7 @@ async function compose(
         }
       },
       async renderIsolated(step) {
-        if (!part || !target || step !== steps[0]) {
+        if (!part || !target || background || step !== steps[0]) {
           return timed(step, rctx, () => renderFrameStep(step, stack, isOnGpu))
         }
         const below = await composeFrameLayers({ stack, steps: [step] }, target)
@@ -143,6 +144,7 @@ async function compose(
     if (matte) await onGpu(() => composition.fillBehind(matte))
     if (!target) return composition
     if (!part) clear(target, stack)
+    else if (background) fillCanvas(target, background)
     await drawOnto(target)
     return composition
   } catch (error) {
@@ -226,6 +228,16 @@ async function openComposition(
     return new EncodedComposition(gpu.compositor, rctx, frame)
   }
   return new CanvasComposition(rctx)
+}
+
+/** An 8-bit canvas holds the colour as the GPU would show it. */
+function showsExactly(
+  color: RgbaUnit | null | undefined,
+  target: Canvas2D,
+  { rctx: { canvasSettings } }: LayerStack,
+): boolean {
+  if (color?.[3] !== 1 || canvasSettings.hdrPeak > 1 || holdsHalfFloats(target)) return false
+  return colorOnSurface(color, canvasSettings.colorSpace).every((part) => isWhole(part * 255))
 }
 
 /** An export may still want the light that a canvas would round. */

@@ -14,6 +14,8 @@ export class LinearComposition implements LayerComposition {
   /** The only layer so far: it needs no mixing unless another one follows. */
   private single: LayerResult | null = null
   private isEmpty = true
+  /** The light that lies behind them all, also around a part. */
+  private ground: GPUColor | null = null
 
   constructor(
     private readonly compositor: LinearCompositor,
@@ -30,7 +32,8 @@ export class LinearComposition implements LayerComposition {
     this.isEmpty = false
     const [red, green, blue, alpha] = colorOnSurface(color, this.rctx.canvasSettings.colorSpace)
     const light = [red, green, blue].map((part) => srgbToLinear(part) * alpha)
-    this.compositor.fill(this.openTarget(), [...light, alpha])
+    this.ground = [...light, alpha]
+    this.compositor.fill(this.openTarget(), this.ground)
   }
 
   async add(result: LayerResult): Promise<void> {
@@ -86,10 +89,13 @@ export class LinearComposition implements LayerComposition {
     }
   }
 
-  /** Premultiplied, 1 is display white; the next call on any composition overwrites it. Null for a part of a frame. */
+  /** Premultiplied, 1 is display white; the next call on any composition overwrites it. Null for a part of a picture. */
   light(): GPUTexture | null {
     this.mixSingle()
-    return this.part ? null : this.compositor.light(this.openTarget())
+    if (!this.part) return this.compositor.light(this.openTarget())
+    return (
+      this.ground && this.compositor.lightOnGround(this.openTarget(), this.ground, this.rctx.canvasSettings)
+    )
   }
 
   /** The same in plain memory, also of a part; null where a graphics card draws. */

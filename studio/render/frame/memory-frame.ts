@@ -108,7 +108,7 @@ async function hidesWholePixels({ step, blend, recolour }: MixedLayer, stack: La
   return box !== null && [box.x, box.y, box.width, box.height].every(isWhole)
 }
 
-function isWhole(length: number): boolean {
+export function isWhole(length: number): boolean {
   return Math.abs(length - Math.round(length)) < SAME
 }
 

@@ -257,7 +257,10 @@ it('draws a still anew when the browser loses its canvas, also where no GPU devi
   expect((await renderStillImage(request)).size).toBeGreaterThan(0)
 })
 
-it('needs few pipelines for a first frame, and makes nothing new on the GPU once it runs', async () => {
+it('needs few pipelines for a first frame, none for the next render, and nothing new once it runs', async () => {
+  const device = await requestCachedDevice()
+  device?.destroy()
+  await device?.lost
   // Others are made in the background and hold up no frame.
   const pipelines = [vi.spyOn(GPUDevice.prototype, 'createRenderPipeline')]
   const resources = [
@@ -270,15 +273,16 @@ it('needs few pipelines for a first frame, and makes nothing new on the GPU once
   const single = await openRenderer(makeComposition([makeSolid('alone', '#224466')]))
   await single.pixelsAt(0)
   expect(count(pipelines)).toBe(0)
-  const simple = await openRenderer(
-    makeComposition([
-      makeSolid('below', '#224466'),
-      makeSolid('title', '#ffffff', { trackId: 'V2', transform: { width: 200 } }),
-    ]),
-  )
-  await simple.pixelsAt(0)
-  expect(count(pipelines)).toBeGreaterThan(0)
-  expect(count(pipelines)).toBeLessThan(5)
+  const simple = makeComposition([
+    makeSolid('below', '#224466'),
+    makeSolid('title', '#ffffff', { trackId: 'V2', transform: { width: 200 } }),
+  ])
+  await (await openRenderer(simple)).pixelsAt(0)
+  const needed = count(pipelines)
+  expect(needed).toBeGreaterThan(0)
+  expect(needed).toBeLessThan(5)
+  await (await openRenderer(simple)).pixelsAt(0)
+  expect(count(pipelines)).toBe(needed)
 
   const blur = {
     id: 'blur',

@@ -3,6 +3,7 @@ import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
+import { TexturePixels } from '@/gpu/compositing/texture-pixels'
 import type { RenderMode } from '@/gpu/shaders/records'
 import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import type { ExportComposition } from '@/media/records'
@@ -111,6 +112,7 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   ['a streak', [photo, withEffect('gpu-directional-blur', { angle: 30, length: 8 })], {}],
   ['a lens blur', [photo, withEffect('gpu-lens-blur')], {}],
   ['the same in a nested composition', [makeCompoundClip('clip', 'inner')], nested],
+  ['a faded shape on a colour instead', [makeSolid('dot', '#ff0000', small)], { backgroundColor: '#3060a0' }],
 ])('composes only the part of a photo that %s lies on, with the same pixels', async (_, items, fields) => {
   const begin = vi.spyOn(LinearCompositor.prototype, 'begin')
   const spared = await pixelsOf(makeComposition(items, fields))
@@ -132,6 +134,23 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   expect(begin.mock.lastCall!.slice(0, 2)).toEqual([FRAME.width, FRAME.height])
   expect(spared.findIndex((value, at) => Math.abs(value - whole[at]!) > 1)).toBe(-1)
 })
+
+it('tells the light of the whole frame where it composed a part of it on a colour', async () => {
+  const dot = makeSolid('dot', '#ff0000', small)
+  const anywhere = makeSolid('anywhere', '#ffffff', { trackId: 'V9', transform: { opacity: 0 } })
+  const part = await lightOf([dot])
+  renderer.dispose()
+  const whole = await lightOf([dot, anywhere])
+  expect(part.length).toBeGreaterThan(FRAME.width * FRAME.height)
+  expect(part).toEqual(whole)
+})
+
+async function lightOf(items: TimelineItem[]): Promise<Uint16Array> {
+  await open(makeComposition(items, { backgroundColor: '#3060a0' }))
+  await renderer.renderFrame(0)
+  const { device, texture } = renderer.getLinearLight()!
+  return new TexturePixels(device).readHalves(texture, (halves) => halves.slice())
+}
 
 const next = { ...photo, id: 'next', from: 30, transform: { ...photo.transform, flipHorizontal: true } }
 const cut = [{ ...photo, durationInFrames: 30 }, next as TimelineItem]

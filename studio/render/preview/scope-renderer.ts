@@ -2,10 +2,10 @@ import { requestCachedDevice } from '@/gpu/device'
 import { fittingTexture } from '@/gpu/frame-textures'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   type FullScreenPass,
   fullScreenDraw,
+  fullScreenPass,
 } from '@/gpu/full-screen'
 import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
 import { SCOPE_BINS, SCOPE_COUNT_WGSL, SCOPE_DRAW_WGSL } from './scope-shader'
@@ -25,7 +25,6 @@ const REC709 = { red: 0.2126, blue: 0.0722 }
 /** Draws the video scopes of a picture onto a canvas. */
 export class ScopeRenderer {
   private readonly countModule: GPUShaderModule
-  private readonly drawModule: GPUShaderModule
   private readonly settings: GPUBuffer
   private readonly bins: GPUBuffer
   private readonly format = navigator.gpu.getPreferredCanvasFormat()
@@ -42,7 +41,6 @@ export class ScopeRenderer {
 
   private constructor(private readonly device: GPUDevice) {
     this.countModule = device.createShaderModule({ label: 'scope-count', code: SCOPE_COUNT_WGSL })
-    this.drawModule = device.createShaderModule({ label: 'scope-draw', code: SCOPE_DRAW_WGSL })
     this.settings = createUniformBuffer(device, 'scope-settings', 16)
     this.bins = device.createBuffer({
       label: 'scope-bins',
@@ -137,9 +135,9 @@ export class ScopeRenderer {
     if (made) return made
     const passes = {
       count: this.computePipeline(`count${name}`),
-      draw: createFullScreenPass(this.device, {
+      draw: fullScreenPass(this.device, {
         label: `scope-${name}`,
-        module: this.drawModule,
+        code: SCOPE_DRAW_WGSL,
         entryPoint: `draw${name}`,
         bindings: ['uniform', 'storage'],
         format: this.format,

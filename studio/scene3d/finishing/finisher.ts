@@ -2,10 +2,10 @@ import type { Point, Size } from '@/base/geometry'
 import { createFrameTexture } from '@/gpu/frame-textures'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   encodeFullScreen,
   type FullScreenPass,
+  fullScreenPass,
   type PassBinding,
 } from '@/gpu/full-screen'
 import type { BloomSettings, DepthOfFieldRequest, FinishingSettings, ToneMapping } from '../pass/records'
@@ -75,16 +75,13 @@ interface Uniforms {
 
 /** What happens to the light of a drawn scene: samples add up, bright spots glow, tones are mapped. */
 export class Finisher {
-  private readonly module: GPUShaderModule
   private readonly sampler: GPUSampler
-  private readonly passes = new Map<PassName, FullScreenPass>()
   private readonly uniforms: GPUBuffer
   /** Of the last picture size, by what they hold. */
   private readonly textures = new Map<string, { texture: GPUTexture; usedAt: number }>()
   private renders = 0
 
   constructor(private readonly device: GPUDevice) {
-    this.module = device.createShaderModule({ label: 'scene3d-finishing', code: FINISHING_WGSL })
     this.sampler = device.createSampler({ magFilter: 'linear', minFilter: 'linear', mipmapFilter: 'linear' })
     this.uniforms = createUniformBuffer(device, 'scene3d-finishing', UNIFORM_FLOATS * 4)
   }
@@ -251,18 +248,14 @@ export class Finisher {
   }
 
   private pass(name: PassName): FullScreenPass {
-    const made = this.passes.get(name)
-    if (made) return made
-    const pass = createFullScreenPass(this.device, {
+    return fullScreenPass(this.device, {
       label: `scene3d-${name}`,
-      module: this.module,
+      code: FINISHING_WGSL,
       entryPoint: name,
       format: FORMAT,
       bindings: PASSES[name],
       blend: BLENDS[name],
     })
-    this.passes.set(name, pass)
-    return pass
   }
 }
 

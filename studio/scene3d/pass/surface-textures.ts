@@ -3,11 +3,11 @@ import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { createFrameTexture } from '@/gpu/frame-textures'
 import {
   bindPass,
-  createFullScreenPass,
   createUniformBuffer,
   encodeFullScreen,
   FULL_SCREEN_WGSL,
   type FullScreenPass,
+  fullScreenPass,
 } from '@/gpu/full-screen'
 import { LIGHT_TRANSFER_WGSL, maxLightOf } from '@/gpu/light-transfer'
 import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
@@ -55,18 +55,17 @@ export class SurfaceTextures {
   private readonly surfaces = new Map<OffscreenCanvas, Surface>()
 
   constructor(private readonly device: GPUDevice) {
-    const module = device.createShaderModule({ label: 'scene3d-surface', code: SURFACE_WGSL })
     this.maxLight = createUniformBuffer(device, 'scene3d-surface-light', 16)
-    this.toLight = createFullScreenPass(device, {
+    this.toLight = fullScreenPass(device, {
       label: 'scene3d-surface',
-      module,
+      code: SURFACE_WGSL,
       entryPoint: 'lightFragment',
       format: FORMAT,
       bindings: ['texture', 'uniform'],
     })
-    this.halve = createFullScreenPass(device, {
+    this.halve = fullScreenPass(device, {
       label: 'scene3d-surface-halve',
-      module,
+      code: SURFACE_WGSL,
       entryPoint: 'halveFragment',
       format: FORMAT,
       bindings: ['texture'],
