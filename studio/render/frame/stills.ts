@@ -1,5 +1,5 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
-import { createRenderCanvasContext, downscaleForThumbnail } from '@/base/canvas-pool'
+import { downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -10,6 +10,7 @@ import type { CameraRecord } from '@/scene3d/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { PreviewCaptureStore } from '../preview/preview-capture-store'
 import { editorViewCamera } from './editor-view'
+import { openFrameContext } from './frame-context'
 import { isCanvasLoss } from './lost-canvas'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
@@ -138,7 +139,7 @@ async function drawOffscreen<Result>(
   await registerCompositionFonts(composition, { quiet: quietFonts })
   const { width, height } = renderSize ?? scaledSize(composition, renderScale)
   const canvas = new OffscreenCanvas(width, height)
-  const context = createRenderCanvasContext(canvas, { colorSpace: composition.colorSpace })
+  const context = await openFrameContext(canvas, composition.colorSpace)
   context.imageSmoothingQuality = 'high'
   const orchestrator = await createCompositionRenderer(composition, canvas, context, { ...options, mode })
   try {

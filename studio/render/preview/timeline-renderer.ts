@@ -1,10 +1,9 @@
 import { yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
-import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { Composition, TimelineItem } from '@/document/records'
-import { drawsOnProcessor, requestCachedDevice } from '@/gpu/device'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
+import { openFrameContext } from '../frame/frame-context'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from '../frame/orchestrator'
 import { type DrawnTimeline, drawnTimeline } from './drawn-timeline'
 import { openLiveLayers } from './live-layers'
@@ -103,11 +102,7 @@ export class TimelineRenderer {
     notePreviewReadiness({ rendererInitStartedMs: performance.now() })
     const compositions = new Map(timeline.compositionById)
     const canvas = new OffscreenCanvas(size.width, size.height)
-    const device = await requestCachedDevice()
-    const context = context2D(canvas, {
-      colorSpace: timeline.colorSpace ?? 'srgb',
-      ...(device && drawsOnProcessor(device) && IN_MEMORY),
-    })
+    const context = await openFrameContext(canvas, timeline.colorSpace)
     const orchestrator = await createCompositionRenderer(
       { ...timeline, compositionById: compositions },
       canvas,
