@@ -1,5 +1,6 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { bench } from 'vitest'
-import { runKeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
+import { assistLaneInSteps } from '@/animation/drivers/keyframe-assistant'
 import { interpolateLane } from '@/animation/values/interpolation'
 import type { Keyframe, VectorKeyframe } from '@/document/records'
 
@@ -20,12 +21,9 @@ bench('read a position at a frame among 18,000 keys: aim 0.001 ms', () => {
 
 bench('play 400 springs backwards: aim 100 ms', () => {
   let count = 0
-  runKeyframeAssistant(
-    { kind: 'scalar', property: 'rotation', keyframes: springs },
-    { from: 0, to: 12_000 },
-    { type: 'time-reverse' },
-    { fps: 30, newId: () => `new${count++}` },
-  )
+  const lane = { kind: 'scalar', property: 'rotation', keyframes: springs } as const
+  const options = { fps: 30, newId: () => `new${count++}` }
+  runAtOnce(assistLaneInSteps(lane, { from: 0, to: 12_000 }, { type: 'time-reverse' }, options))
 })
 
 const shaky = Array.from({ length: 9000 }, (_, at): Keyframe => {
@@ -34,6 +32,6 @@ const shaky = Array.from({ length: 9000 }, (_, at): Keyframe => {
 
 bench('smooth 9,000 keys of half an hour: aim 1 s', () => {
   const lane = { kind: 'scalar', property: 'rotation', keyframes: shaky } as const
-  const range = { from: 0, to: 54_000 }
-  runKeyframeAssistant(lane, range, { type: 'smooth', tolerance: 1 }, { fps: 30, newId: () => '' })
+  const options = { fps: 30, newId: () => '' }
+  runAtOnce(assistLaneInSteps(lane, { from: 0, to: 54_000 }, { type: 'smooth', tolerance: 1 }, options))
 })

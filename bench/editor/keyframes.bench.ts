@@ -4,7 +4,8 @@ import { FILM_SOURCES, makeDocumentary, makeTrack } from './documentary'
 import { type StoredProject, startStoredProject } from './stored-project'
 
 const TITLES = 500
-const LONG_KEYS = 3000
+/** In each of three rows. */
+const LONG_KEYS = 12_000
 
 /** The film of `documentary.bench.ts` with animated titles. Aim: the same. */
 const { page, measure, openProject } = await startStoredProject({
@@ -43,7 +44,15 @@ for (const mode of ['Sheet', 'Graph']) {
   })
   measure(`${mode}: drag them`, () => dragKey('.quobrix-keyframe-editor .quobrix-key >> nth=20', 40))
   measure(`${mode}: undo`, () => page.keyboard.press('Control+z'))
+  measure(`${mode}: zoom`, async () => {
+    await editor.locator('.quobrix-keyframe-body').hover()
+    await page.keyboard.down('Control')
+    for (let step = 0; step < 10; step++) await page.mouse.wheel(0, step < 5 ? -120 : 120)
+    await page.keyboard.up('Control')
+  })
 }
+measure('ease all keys', () => page.keyboard.press('F9'))
+measure('undo', () => page.keyboard.press('Control+z'))
 measure('cut all keys', () => page.keyboard.press('Control+x'))
 measure('paste them', () => page.keyboard.press('Control+v'))
 measure('undo', () => page.keyboard.press('Control+z'))

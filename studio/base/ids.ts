@@ -4,16 +4,25 @@ export function newId(): string {
 }
 
 /**
- * Gives each old id one new one, for records that name each other. After the first they are that one behind a number:
- * thousands of random ones take long, and reads tell layers apart by how their ids begin.
+ * For thousands of records at once, as that many random ids take long. After the first they are that one behind a
+ * number: reads tell layers apart by how their ids begin.
  */
+export function idSeries(): () => string {
+  const first = newId()
+  let count = 0
+  return () => {
+    const id = count === 0 ? first : `${count}-${first}`
+    count++
+    return id
+  }
+}
+
+/** Gives each old id one new one, for records that name each other. */
 export function idRenewal(): (id: string) => string {
   const renewed = new Map<string, string>()
+  const nextId = idSeries()
   return (id) => {
-    const known = renewed.get(id)
-    if (known !== undefined) return known
-    const [first] = renewed.values()
-    const next = first === undefined ? newId() : `${renewed.size}-${first}`
+    const next = renewed.get(id) ?? nextId()
     renewed.set(id, next)
     return next
   }

@@ -1,7 +1,10 @@
-/** Lets waiting messages in, a cancellation among them. */
+/**
+ * Lets all in that waits: timers and messages, a cancellation among them. After the browser's own `scheduler.yield`
+ * work would go on before them, for as long as it lasts.
+ */
 export async function yieldToBrowserEventLoop(): Promise<void> {
-  const { scheduler } = globalThis as { scheduler?: { yield?(): Promise<void> } }
-  if (scheduler?.yield) await scheduler.yield()
+  const { scheduler } = globalThis as { scheduler?: { postTask?(task: () => void): Promise<void> } }
+  if (scheduler?.postTask) await scheduler.postTask(() => {})
   else await new Promise((resolve) => setTimeout(resolve))
 }
 
@@ -10,15 +13,10 @@ const SLICE_MS = 10
 
 let pausedAt = Number.NEGATIVE_INFINITY
 
-/**
- * For between the pieces of work that add up: once it has gone on for a slice, all that waits gets its turn. After a mere
- * yield it would go on before timers and messages, as long as there are pieces left.
- */
+/** For between the pieces of work that add up: once it has gone on for a slice, others get their turn. */
 export async function pauseAfterSlice(): Promise<void> {
   if (performance.now() - pausedAt < SLICE_MS) return
-  const { scheduler } = globalThis as { scheduler?: { postTask?(task: () => void): Promise<void> } }
-  if (scheduler?.postTask) await scheduler.postTask(() => {})
-  else await new Promise((resolve) => setTimeout(resolve))
+  await yieldToBrowserEventLoop()
   pausedAt = performance.now()
 }
 

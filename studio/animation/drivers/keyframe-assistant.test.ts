@@ -1,8 +1,9 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { expect, it } from 'vitest'
 import type { Keyframe, VectorKeyframe } from '@/document/records'
 import type { Lane } from '../records'
 import { evaluateLane, interpolateLane } from '../values/interpolation'
-import { type KeyframeAssistant, runKeyframeAssistant } from './keyframe-assistant'
+import { assistLaneInSteps, type KeyframeAssistant } from './keyframe-assistant'
 
 let ids = 0
 const options = { fps: 30, newId: () => `new-${++ids}` }
@@ -27,7 +28,7 @@ const position = (...keyframes: VectorKeyframe[]): Lane => ({
   keyframes,
 })
 const run = (lane: Lane, assistant: KeyframeAssistant, from = 0, to = 1000, more = {}) =>
-  runKeyframeAssistant(lane, { from, to }, assistant, { ...options, ...more })
+  runAtOnce(assistLaneInSteps(lane, { from, to }, assistant, { ...options, ...more }))
 const keysOf = (lane: Lane, assistant: KeyframeAssistant, from?: number, to?: number) => {
   const result = run(lane, assistant, from, to)
   if (!result.ok) throw new Error(result.reason)

@@ -1,4 +1,3 @@
-import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import type { Point } from '@/base/geometry'
 import { distanceBetween } from '@/base/geometry'
 import { endsOf, lookUp } from '@/base/known-entries'
@@ -70,15 +69,11 @@ const INFLUENCE = 100 / 3
 
 /** Frames that are looked at before others may get their turn. */
 const FRAMES_A_STEP = 64
+const KEYS_A_STEP = 64
 
 type Steps<Result> = Generator<void, Result>
 
 /** Works over the keys of a lane between two frames of the clip, and answers the whole lane. */
-export function runKeyframeAssistant(...work: Parameters<typeof assistLaneInSteps>): AssistantResult {
-  return runAtOnce(assistLaneInSteps(...work))
-}
-
-/** The same for a lane that may last hours. */
 export function* assistLaneInSteps(
   lane: Lane,
   { from, to }: { from: number; to: number },
@@ -102,7 +97,7 @@ export function* assistLaneInSteps(
     case 'wiggle':
       return yield* wiggleKeys(numeric, range, assistant, options)
     case 'exponential-scale':
-      return scaleKeys(numeric, range, options)
+      return yield* scaleKeys(numeric, range, options)
   }
 }
 
@@ -148,17 +143,20 @@ function* reverseKeys(
   const keys = lane.keyframes as readonly (NumericKey | DiscreteKeyframe)[]
   const inside = keys.slice(range.first, range.last + 1)
   const [{ frame: start }, { frame: end }] = endsOf(inside)
-  const mirrored = inside.map((_, at) => {
-    const place = inside.length - 1 - at
-    const key = inside[place]!
+  // The way that now starts here ended here before; of a run of roving keys its first one rules.
+  let ruling: NumericKey | DiscreteKeyframe | undefined
+  const mirrored: typeof inside = []
+  for (const [at, key] of inside.entries()) {
+    if (at % KEYS_A_STEP === 0) yield
     const moved = { ...key, frame: start + end - key.frame }
-    if (!('easing' in moved)) return moved
-    // The way that now starts here ended here before; of a run of roving keys its first one rules.
-    const ruling = inside.findLast((entry, index) => index < place && !isRoving(entry))
-    const eased = (ruling ?? inside.at(-1)) as NumericKey
-    const { easing, easingConfig } = ruling ? reversedEasing(eased) : eased
-    return turnedKey(moved, easing, easingConfig)
-  })
+    if ('easing' in moved) {
+      const eased = (ruling ?? inside.at(-1)) as NumericKey
+      const { easing, easingConfig } = ruling ? reversedEasing(eased) : eased
+      mirrored.push(turnedKey(moved, easing, easingConfig))
+    } else mirrored.push(moved)
+    if (!isRoving(key)) ruling = key
+  }
+  mirrored.reverse()
   const before = keys.slice(0, range.first)
   const after = keys.slice(range.last + 1)
   const reversed = [...before, ...mirrored.sort(byFrame), ...after]
@@ -356,6 +354,7 @@ function* smoothKeys(
     const isNew = kept.map((place) => added.has(place))
     const isBesideNew = kept.map((_, at) => isNew[at - 1] || isNew[at] || isNew[at + 1])
     for (const [at, place] of kept.entries()) {
+      if (at % KEYS_A_STEP === 0) yield
       if (!isBesideNew[at]) continue
       const isEnd = place === first || place === last
       drawn.set(place, isEnd ? keys[place]! : flowingKey(lane, kept.slice(at - 1, at + 2)))
@@ -481,11 +480,11 @@ function nameSeed(property: string): number {
 }
 
 /** Grows by the same factor on every frame, which looks like an even zoom. */
-function scaleKeys(
+function* scaleKeys(
   lane: NumericLane,
   { first, last }: KeyRange,
   { newId }: AssistantOptions,
-): AssistantResult {
+): Steps<AssistantResult> {
   if (lane.kind !== 'vector' || lane.property !== 'scale') return refuse('scale-only')
   const start = lane.keys[first]!
   const end = lane.keys[last]!
@@ -499,6 +498,7 @@ function scaleKeys(
     from[axis] === to[axis] ? from[axis] : from[axis] * (to[axis] / from[axis]) ** progress
   const between: NumericKey[] = []
   for (let frame = Math.floor(start.frame) + 1; frame < end.frame; frame++) {
+    if (frame % FRAMES_A_STEP === 0) yield
     const progress = (frame - start.frame) / (end.frame - start.frame)
     between.push(linearKey(lane, newId(), frame, { x: grown('x', progress), y: grown('y', progress) }))
   }

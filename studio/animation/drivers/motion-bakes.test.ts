@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { expect, it } from 'vitest'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { makeClip } from '@/document/core/timeline-fixture'
@@ -22,13 +23,15 @@ const own: ItemKeyframes = {
   ],
 }
 const plan = (item: TimelineItem) =>
-  planMotionBake({
-    items: [item, clip({})],
-    keyframesByItemId: new Map([['a', own]]),
-    fps: 30,
-    frameWidth: canvas.width,
-    frameHeight: canvas.height,
-  })
+  runAtOnce(
+    planMotionBake({
+      items: [item, clip({})],
+      keyframesByItemId: new Map([['a', own]]),
+      fps: 30,
+      frameWidth: canvas.width,
+      frameHeight: canvas.height,
+    }),
+  )
 
 it('keys a modifier so that the layer moves as before', () => {
   const item = clip({ motionModifiers: [createMotionModifier('sway', 'm')] })

@@ -32,39 +32,39 @@ interface BakeScene {
 const SAMPLES_PER_CYCLE = 16
 
 /** Modifiers, motion layers and beat pulses as plain keys; items without any have no plan. */
-export function planMotionBake({
+export function* planMotionBake({
   items,
   keyframesByItemId,
   ...scene
 }: BakeScene & {
   items: readonly TimelineItem[]
   keyframesByItemId: { get(itemId: string): ItemKeyframes | undefined }
-}): MotionBakePlan[] {
-  return items.flatMap((item): MotionBakePlan[] => {
+}): Generator<void, MotionBakePlan[]> {
+  const plans: MotionBakePlan[] = []
+  for (const item of items) {
     const clearMotionModifiers = item.motionModifiers?.some(({ enabled }) => enabled) ?? false
     const clearMotionLayers = item.motionLayers?.some(({ enabled }) => enabled) ?? false
     const pulsing = (item.effects ?? []).filter(({ audioPulse }) => audioPulse?.enabled)
-    if (!clearMotionModifiers && !clearMotionLayers && pulsing.length === 0) return []
-    const motion = sampleMotionForBake(item, keyframesByItemId.get(item.id), scene)
+    if (!clearMotionModifiers && !clearMotionLayers && pulsing.length === 0) continue
+    const motion = yield* sampleMotionForBake(item, keyframesByItemId.get(item.id), scene)
     const pulses = pulsing.flatMap((entry) => planAudioPulseBake(item, entry))
-    return [
-      {
-        itemId: item.id,
-        keyframes: [...motion.keyframes, ...pulses],
-        clearProperties: [...new Set([...motion.properties, ...pulses.map(({ property }) => property)])],
-        clearMotionModifiers,
-        clearMotionLayers,
-        clearAudioPulseEffectIds: pulsing.map(({ id }) => id),
-      },
-    ]
-  })
+    plans.push({
+      itemId: item.id,
+      keyframes: [...motion.keyframes, ...pulses],
+      clearProperties: [...new Set([...motion.properties, ...pulses.map(({ property }) => property)])],
+      clearMotionModifiers,
+      clearMotionLayers,
+      clearAudioPulseEffectIds: pulsing.map(({ id }) => id),
+    })
+  }
+  return plans
 }
 
-function sampleMotionForBake(
+function* sampleMotionForBake(
   item: TimelineItem,
   keyframes: ItemKeyframes | undefined,
   { fps, frameWidth, frameHeight }: BakeScene,
-): { keyframes: NewKeyframe[]; properties: string[] } {
+): Generator<void, { keyframes: NewKeyframe[]; properties: string[] }> {
   const modifiers = (item.motionModifiers ?? []).filter(({ enabled }) => enabled)
   const layers = (item.motionLayers ?? []).filter(({ enabled }) => enabled)
   const properties = [
@@ -76,28 +76,20 @@ function sampleMotionForBake(
   const last = item.durationInFrames - 1
   if (properties.length === 0 || last <= 0) return { keyframes: [], properties: [] }
   const step = layers.length > 0 ? 1 : stepFor(modifiers, fps)
-  const frames = new Set([0, last])
-  for (let frame = 0; frame <= last; frame += step) frames.add(frame)
-
   const base = fittedTransform(item, { width: frameWidth, height: frameHeight })
-  const keys = [...frames]
-    .sort((a, b) => a - b)
-    .flatMap((frame) => {
-      const keyed = animateTransform(base, keyframes, frame, fps)
-      const laid = applyMotionOffsets(keyed, motionLayerOffsets(layers, frame, fps))
-      const age = frame + (item.ageAtStart ?? 0)
-      const moved = applyMotionModifiers(laid, modifiers, { frame: age, fps, frameWidth, frameHeight })
-      return properties.map(
-        (property): NewKeyframe => ({
-          itemId: item.id,
-          property,
-          frame,
-          value: moved[property as 'x'] ?? 0,
-          easing: 'linear',
-        }),
-      )
-    })
-  return { keyframes: keys, properties }
+  const keys: NewKeyframe[] = []
+  for (let frame = 0; ; frame = Math.min(last, frame + step)) {
+    yield
+    const keyed = animateTransform(base, keyframes, frame, fps)
+    const laid = applyMotionOffsets(keyed, motionLayerOffsets(layers, frame, fps))
+    const age = frame + (item.ageAtStart ?? 0)
+    const moved = applyMotionModifiers(laid, modifiers, { frame: age, fps, frameWidth, frameHeight })
+    for (const property of properties) {
+      const value = moved[property as 'x'] ?? 0
+      keys.push({ itemId: item.id, property, frame, value, easing: 'linear' })
+    }
+    if (frame === last) return { keyframes: keys, properties }
+  }
 }
 
 function stepFor(modifiers: readonly MotionModifier[], fps: number): number {

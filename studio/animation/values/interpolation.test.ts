@@ -95,6 +95,16 @@ describe('positions', () => {
     expect(speeds[5]!.speed).toBeCloseTo(10)
     expect(speeds[40]!.speed).toBeCloseTo(30)
   })
+
+  it('samples very many keys no more often than a graph can show, and those in view alone', () => {
+    const keys = Array.from({ length: 9000 }, (_, at) => place(at * 10, at * 5, 0))
+    const all = sampleLaneSpeed('position', keys, 10)
+    expect(all.length).toBeLessThan(1000)
+    expect(all.at(-1)!.frame).toBeGreaterThan(89_000)
+    const inView = sampleLaneSpeed('position', keys, 10, { from: 1005, to: 1025 })
+    expect([inView[0]!.frame, inView.at(-1)!.frame]).toEqual([1000, 1030])
+    for (const { speed } of [...all, ...inView]) expect(speed).toBeCloseTo(5)
+  })
 })
 
 describe('colours', () => {

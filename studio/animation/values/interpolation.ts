@@ -1,5 +1,6 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
-import { clampUnit } from '@/base/clamp'
+import { firstPlace } from '@/base/binary-search'
+import { clamp, clampUnit } from '@/base/clamp'
 import type { Point } from '@/base/geometry'
 import { firstOf, lastOf } from '@/base/known-entries'
 import type {
@@ -24,9 +25,8 @@ import { distanceInSpace, mixPoints, pathSegment } from './motion-path'
 
 /** Percent, of a handle that is not set. */
 const DEFAULT_INFLUENCE = 33.3
-/** From key to key; a graph of very many keys has no room for more than a few. */
-const SPEED_SAMPLES = { usual: 24, crowded: 4 }
-const CROWDED_KEYS = 500
+/** From key to key; of very many keys a graph has room for some alone. */
+const SPEED_SAMPLES = { most: 24, least: 2, all: 600 }
 
 interface SegmentTiming {
   progress: number
@@ -151,16 +151,22 @@ export function retimeRovingKeys(
   return placed
 }
 
-/** Units a second along the lane, for the speed graph; shared keys appear once. */
+/** Units a second along the lane between two frames, for the speed graph; shared keys appear once. */
 export function sampleLaneSpeed(
   property: VectorProperty,
   keys: readonly VectorKeyframe[],
   fps: number,
+  { from: start, to: end } = { from: Number.NEGATIVE_INFINITY, to: Number.POSITIVE_INFINITY },
 ): { frame: number; speed: number }[] {
   const placed = retimeRovingKeys(property, keys, fps)
-  const count = keys.length < CROWDED_KEYS ? SPEED_SAMPLES.usual : SPEED_SAMPLES.crowded
+  const first = Math.max(0, lastKeyAt(placed, start))
+  const last = firstPlace(placed.length, (at) => placed[at]!.frame >= end)
+  const { most, least, all } = SPEED_SAMPLES
+  const count = clamp(Math.floor(all / (last - first)), least, most)
+  const stride = Math.ceil(((last - first) * count) / all)
   const samples: { frame: number; speed: number }[] = []
-  for (const [at, key] of placed.entries()) {
+  for (let at = first; at < last; at += stride) {
+    const key = placed[at]!
     const next = placed[at + 1]
     const duration = next ? next.frame - key.frame : 0
     if (!next || duration <= 0) continue

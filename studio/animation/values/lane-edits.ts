@@ -1,4 +1,4 @@
-import { newId } from '@/base/ids'
+import { idSeries, newId } from '@/base/ids'
 import type { KeyframeRef } from '@/document/core/keyframes-store'
 import type {
   ItemKeyframes,
@@ -70,6 +70,7 @@ export function mergeSeparatedDimensions({
   if (includeFrame !== undefined) frames.add(Math.max(0, Math.round(includeFrame)))
   const valueAt = ({ keys, base, unit }: typeof x, frame: number) =>
     evaluateLane(keys, frame, base, fps) * unit
+  const nextId = idSeries()
   const keyframes = [...frames]
     .sort((a, b) => a - b)
     .map((frame): VectorKeyframe => {
@@ -77,7 +78,7 @@ export function mergeSeparatedDimensions({
       // A speed along one axis says nothing of the way in the plane.
       const keepsSpeed = property !== 'scale' && (x.keys.length === 0 || y.keys.length === 0)
       return {
-        id: newId(),
+        id: nextId(),
         frame,
         value: { x: valueAt(x, frame), y: valueAt(y, frame) },
         easing: lead?.easing ?? 'linear',

@@ -1,7 +1,7 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
-import { newId } from '@/base/ids'
+import { idSeries, newId } from '@/base/ids'
 import { createStore } from '@/base/store'
 import type {
   DiscreteKeyframe,
@@ -185,12 +185,14 @@ export const KeyframesStore = createStore<KeyframesState>((set, get) => {
       get()._addKeyframes([{ itemId, property, frame, value, easing, easingConfig, temporalEase }])[0] ?? '',
     _addKeyframes(entries) {
       const ids: string[] = []
+      const nextId = idSeries()
       const numbered = entries.map((entry, at) => ({ ...entry, at }))
       edit(
         byLane(numbered).map((group) => [
           group.itemId,
           scalarKeys(group.property, (keys) => {
-            const put = putKeys(keys, group.entries.map(newKey))
+            const added = group.entries.map((entry) => newKey(nextId(), entry))
+            const put = putKeys(keys, added)
             for (const [index, id] of put.ids.entries()) ids[group.entries[index]!.at] = id
             return put.lane
           }),
@@ -392,8 +394,11 @@ function changeKeys<Lane extends { keyframes: unknown[] }>(
   return isSame ? lane : { ...lane, keyframes }
 }
 
-function newKey({ frame, value, easing, easingConfig, temporalEase, source }: NewKeyframe): Keyframe {
-  const key = { id: newId(), frame, value, easing: easing ?? 'linear', easingConfig, temporalEase, source }
+function newKey(
+  id: string,
+  { frame, value, easing, easingConfig, temporalEase, source }: NewKeyframe,
+): Keyframe {
+  const key = { id, frame, value, easing: easing ?? 'linear', easingConfig, temporalEase, source }
   return withoutGaps<Keyframe>(key)
 }
 

@@ -68,20 +68,20 @@ describe('a sketched motion', () => {
   const draw = (...frames: number[]) => frames.map((frame) => ({ frame, value: { x: frame, y: 5 } }))
   const frames = () => container().vectorProperties?.[0]?.keyframes.map((key) => key.frame)
 
-  it('takes the place of the keys under it', () => {
-    expect(motionSketch('A', draw(2.4, 2.6, 17, 30), 0)).toEqual({ ok: true, keyframes: 4 })
+  it('takes the place of the keys under it', async () => {
+    expect(await motionSketch('A', draw(2.4, 2.6, 17, 30), 0)).toEqual({ ok: true, keyframes: 4 })
     expect(frames()).toEqual([2, 3, 17, 30, 40])
   })
 
-  it('needs no more keys than its shape', () => {
-    expect(motionSketch('A', draw(0, 5, 10, 15, 20), 1)).toEqual({ ok: true, keyframes: 2 })
+  it('needs no more keys than its shape', async () => {
+    expect(await motionSketch('A', draw(0, 5, 10, 15, 20), 1)).toEqual({ ok: true, keyframes: 2 })
     expect(frames()).toEqual([0, 20, 40])
   })
 
-  it('is refused with a single sample, and where x and y are keyed apart', () => {
-    expect(motionSketch('A', draw(2.4, 2.2), 0)).toEqual({ ok: false, reason: 'too-few-samples' })
+  it('is refused with a single sample, and where x and y are keyed apart', async () => {
+    expect(await motionSketch('A', draw(2.4, 2.2), 0)).toEqual({ ok: false, reason: 'too-few-samples' })
     KeyframesStore.getState()._addKeyframe('A', 'x', 0, 1)
-    expect(motionSketch('A', draw(1, 5), 0)).toEqual({ ok: false, reason: 'separated' })
+    expect(await motionSketch('A', draw(1, 5), 0)).toEqual({ ok: false, reason: 'separated' })
     expect(steps()).toBe(0)
   })
 })

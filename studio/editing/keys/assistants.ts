@@ -1,14 +1,12 @@
 import { runAtOnce } from '@quobrix/agent-core/event-loop'
-import {
-  assistLaneInSteps,
-  type KeyframeAssistant,
-  runKeyframeAssistant,
-} from '@/animation/drivers/keyframe-assistant'
+import { assistLaneInSteps, type KeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
 import { propertyLimits } from '@/animation/properties/animatable-properties'
 import type { Lane } from '@/animation/records'
 import type { Point } from '@/base/geometry'
-import { newId } from '@/base/ids'
+import { idSeries } from '@/base/ids'
+import { firstOf, lastOf } from '@/base/known-entries'
 import { runHistoryCommand, runInTurn } from '@/document/core/history'
+import { byFrame } from '@/document/core/keyframe-edits'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { ItemKeyframes, TimelineItem, VectorKeyframe } from '@/document/records'
@@ -70,6 +68,7 @@ function* planKeyframeAssist(
   fps: number,
 ): Generator<void, AssistPlan> {
   const plan: AssistPlan = { changes: [], refusal: 'no-lane' }
+  const newId = idSeries()
   for (const { lane, from, to } of mergeSpans(keyframes, spans)) {
     const limits = lane.kind === 'scalar' ? propertyLimits(item, lane.property) : null
     const result = yield* assistLaneInSteps(lane, { from, to }, assistant, {
@@ -87,43 +86,52 @@ function* planKeyframeAssist(
   return plan
 }
 
+type SketchOutcome = Outcome<{ keyframes: number }, 'no-lane' | 'separated' | 'too-few-samples'>
+
 /** A drawn path becomes position keys, thinned out where they stray by no more than the tolerance, in px. */
 export function motionSketch(
   itemId: string,
   samples: readonly { frame: number; value: Point }[],
   tolerance: number,
-): Outcome<{ keyframes: number }, 'no-lane' | 'separated' | 'too-few-samples'> {
+): Promise<SketchOutcome> {
+  const drawn = new Map(samples.map(({ frame, value }) => [Math.round(frame), value]))
+  return runInTurn('MOTION_SKETCH', () => sketchInSteps(itemId, drawn, tolerance), {
+    itemId,
+    samples: drawn.size,
+  })
+}
+
+function* sketchInSteps(
+  itemId: string,
+  drawn: ReadonlyMap<number, Point>,
+  tolerance: number,
+): Generator<void, SketchOutcome> {
   const container = KeyframesStore.getState().getKeyframesForItem(itemId)
   if (!editableItem(itemId)) return { ok: false, reason: 'no-lane' }
   const isSeparated = container?.properties.some(
     ({ property, keyframes }) => (property === 'x' || property === 'y') && keyframes.length > 0,
   )
   if (isSeparated) return { ok: false, reason: 'separated' }
-  const drawn = new Map(samples.map(({ frame, value }) => [Math.round(frame), value]))
   if (drawn.size < 2) return { ok: false, reason: 'too-few-samples' }
 
-  const first = Math.min(...drawn.keys())
-  const last = Math.max(...drawn.keys())
+  const newId = idSeries()
+  const frames = [...drawn.keys()].sort((a, b) => a - b)
+  const [first, last] = [firstOf(frames), lastOf(frames)]
   const isDrawnOver = (key: VectorKeyframe) => key.frame >= first && key.frame <= last
   const kept = container?.vectorProperties?.find((lane) => lane.property === 'position')?.keyframes ?? []
   const sketched = Array.from(
     drawn,
     ([frame, { x, y }]): VectorKeyframe => ({ id: newId(), frame, value: { x, y }, easing: 'linear' }),
   )
-  const keyframes = [...kept.filter((key) => !isDrawnOver(key)), ...sketched].sort(
-    (a, b) => a.frame - b.frame,
-  )
+  const keyframes = [...kept.filter((key) => !isDrawnOver(key)), ...sketched].sort(byFrame)
   const lane: Extract<Lane, { kind: 'vector' }> = { kind: 'vector', property: 'position', keyframes }
   if (tolerance > 0) {
     const { fps } = useTimelineStore.getState()
     const smooth = { type: 'smooth', tolerance } as const
-    const result = runKeyframeAssistant(lane, { from: first, to: last }, smooth, { fps, newId })
+    const result = yield* assistLaneInSteps(lane, { from: first, to: last }, smooth, { fps, newId })
     if (result.ok) lane.keyframes = result.keyframes as VectorKeyframe[]
   }
-  runHistoryCommand('MOTION_SKETCH', () => KeyframesStore.getState()._replaceLaneKeyframes(itemId, lane), {
-    itemId,
-    samples: drawn.size,
-  })
+  KeyframesStore.getState()._replaceLaneKeyframes(itemId, lane)
   return { ok: true, keyframes: lane.keyframes.filter(isDrawnOver).length }
 }
 

@@ -5,16 +5,23 @@ import { isVectorProperty } from '@/animation/properties/vector-components'
 import type { AudioEnvelopes, DrivenValue } from '@/animation/records'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import { valueBeforeExpression } from '@/animation/values/property-values'
-import { newId } from '@/base/ids'
+import { groupBy } from '@/base/group-by'
+import { idSeries } from '@/base/ids'
 import { createLogger, newOperationId } from '@/base/logger'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import { runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand, runInTurn } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
+import { KeyframesStore, type LaneKeyframes } from '@/document/core/keyframes-store'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
-import type { EffectEntry, EffectValues, ItemKeyframes, VectorKeyframe } from '@/document/records'
+import type {
+  EffectEntry,
+  EffectValues,
+  ItemKeyframes,
+  Keyframe,
+  PropertyExpression,
+} from '@/document/records'
 import { editableItem } from './editable-item'
 import { openEvaluationSession, openExpressionContext } from './evaluation-context'
 
@@ -27,32 +34,29 @@ interface BakeSample {
   value: DrivenValue
 }
 
-/** One linear key a frame; the expression stays, turned off. */
+type ExpressionSamples =
+  { ok: true; samples: BakeSample[]; expression: PropertyExpression } | { ok: false; error: string }
+
+/** One linear key a frame, from what `sampleExpression` answered; the expression stays, turned off. */
 export function bakePropertyExpression(
   itemId: string,
   property: string,
+  sampled: ExpressionSamples,
 ): { ok: true; samples: BakeSample[] } | { ok: false; error: string } {
-  const result = sampleExpressionForBake(itemId, property)
-  if (!result.ok) return result
-  const { samples, expression } = result
+  if (!sampled.ok) return sampled
+  const { samples, expression } = sampled
   runHistoryCommand(
     'BAKE_PROPERTY_EXPRESSION',
     () => {
-      const keyframes = KeyframesStore.getState()
-      if (isVectorProperty(property)) {
-        const keys = samples.flatMap(({ frame, value }): VectorKeyframe[] =>
-          typeof value === 'number' ? [] : [{ id: newId(), frame, value, easing: 'linear' }],
-        )
-        keyframes._replaceLaneKeyframes(itemId, { kind: 'vector', property, keyframes: keys })
-      } else {
-        keyframes._removeKeyframesForProperty(itemId, property)
-        keyframes._addKeyframes(
-          samples.flatMap(({ frame, value }) =>
-            typeof value === 'number' ? [{ itemId, property, frame, value }] : [],
-          ),
-        )
-      }
-      keyframes._setPropertyExpression(itemId, { ...expression, enabled: false })
+      const { _replaceLaneKeyframes, _setPropertyExpression } = KeyframesStore.getState()
+      const nextId = idSeries()
+      const isOfLane = ({ value }: BakeSample) => (typeof value === 'number') !== isVectorProperty(property)
+      const keyframes = samples
+        .filter(isOfLane)
+        .map(({ frame, value }) => ({ id: nextId(), frame, value, easing: 'linear' }))
+      const kind = isVectorProperty(property) ? 'vector' : 'scalar'
+      _replaceLaneKeyframes(itemId, { kind, property, keyframes } as LaneKeyframes)
+      _setPropertyExpression(itemId, { ...expression, enabled: false })
     },
     { itemId, property, frames: samples.length },
   )
@@ -60,10 +64,10 @@ export function bakePropertyExpression(
 }
 
 /** What an item's behaviours give every frame of it; the caller keys that and turns them off. */
-export function bakeBehaviours(
+export function* bakeBehaviours(
   itemId: string,
   audioBehaviourEnvelopes?: AudioEnvelopes,
-): { ok: true; samples: ReadonlyMap<string, DrivenValue[]> } | { ok: false; error: string } {
+): Generator<void, { ok: true; samples: ReadonlyMap<string, DrivenValue[]> } | { ok: false; error: string }> {
   const item = editableItem(itemId)
   const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId)
   if (!item) return { ok: false, error: NO_LAYER }
@@ -81,6 +85,7 @@ export function bakeBehaviours(
   const samples = new Map(properties.map((property): [string, DrivenValue[]] => [property, []]))
   const springs = new Map<string, unknown>()
   for (let frame = 0; frame < Math.floor(item.durationInFrames); frame++) {
+    yield
     const session = { ...createEvaluationSession(), audioBehaviourEnvelopes }
     const context = { ...openExpressionContext(item.from + frame), springs, session }
     for (const [property, values] of samples) {
@@ -92,41 +97,45 @@ export function bakeBehaviours(
   return { ok: true, samples }
 }
 
-/** Motion layers, modifiers and beat pulses become the keys that were planned for them; answers the items baked. */
-export function bakeMotionToKeyframes(plans: readonly MotionBakePlan[]): number {
-  const editable = plans.filter((plan) => editableItem(plan.itemId))
-  if (editable.length === 0) return 0
-  return timed(
-    'bakeMotionToKeyframes',
-    {
-      plannedItems: plans.length,
-      plannedKeyframes: plans.reduce((sum, plan) => sum + plan.keyframes.length, 0),
-      clearedProperties: plans.reduce((sum, plan) => sum + plan.clearProperties.length, 0),
-    },
-    () => {
-      let addedKeyframes = 0
-      let blockedKeyframes = 0
-      runHistoryCommand(
-        'BAKE_MOTION_TO_KEYFRAMES',
-        () => {
-          const { _removeKeyframesForProperty, _addKeyframes } = KeyframesStore.getState()
-          for (const { itemId, keyframes, clearProperties } of editable) {
-            for (const property of clearProperties) _removeKeyframesForProperty(itemId, property)
-            const keys = keyframes.filter((key) => isOutsideTransitionRegion(itemId, key.frame))
-            _addKeyframes(keys)
-            addedKeyframes += keys.length
-            blockedKeyframes += keyframes.length - keys.length
-          }
-          ItemsStore.getState()._updateItems(editable.map((plan) => [plan.itemId, clearedMotion(plan)]))
-        },
-        { count: plans.length },
-      )
-      return {
-        result: editable.length,
-        outcome: { baked: editable.length, addedKeyframes, blockedKeyframes },
+/** Motion layers, modifiers and beat pulses become the keys that are planned for them; answers the items baked. */
+export async function bakeMotionToKeyframes(
+  plan: () => Generator<void, readonly MotionBakePlan[]>,
+): Promise<number> {
+  const event = log.startEvent('bakeMotionToKeyframes', newOperationId())
+  try {
+    const { baked, ...outcome } = await runInTurn('BAKE_MOTION_TO_KEYFRAMES', function* () {
+      return yield* bakeInSteps(yield* plan())
+    })
+    event.success({ baked, ...outcome })
+    return baked
+  } catch (error) {
+    event.failure(error)
+    throw error
+  }
+}
+
+function* bakeInSteps(plans: readonly MotionBakePlan[]) {
+  const outcome = { baked: 0, addedKeyframes: 0, blockedKeyframes: 0 }
+  const { _removeKeyframesForProperty, _replaceLaneKeyframes } = KeyframesStore.getState()
+  const nextId = idSeries()
+  for (const plan of plans) {
+    const { itemId, keyframes, clearProperties } = plan
+    if (!editableItem(itemId)) continue
+    for (const property of clearProperties) _removeKeyframesForProperty(itemId, property)
+    for (const [property, planned] of groupBy(keyframes, (key) => key.property)) {
+      const keys: Keyframe[] = []
+      for (const { frame, value, easing = 'linear' } of planned) {
+        yield
+        if (isOutsideTransitionRegion(itemId, frame)) keys.push({ id: nextId(), frame, value, easing })
       }
-    },
-  )
+      _replaceLaneKeyframes(itemId, { kind: 'scalar', property, keyframes: keys })
+      outcome.addedKeyframes += keys.length
+      outcome.blockedKeyframes += planned.length - keys.length
+    }
+    ItemsStore.getState()._updateItems([[itemId, clearedMotion(plan)]])
+    outcome.baked++
+  }
+  return outcome
 }
 
 /** From layers that pulse; what is turned off on them goes too. */
@@ -162,7 +171,8 @@ export function resetPropertiesToDefaults(
   return { resettableProperties, effectUpdates }
 }
 
-function sampleExpressionForBake(itemId: string, property: string) {
+/** What the expression of a property comes to on every frame of its clip. */
+export function* sampleExpression(itemId: string, property: string): Generator<void, ExpressionSamples> {
   const fail = (error: string) => ({ ok: false as const, error })
   const item = editableItem(itemId)
   if (!item) return fail(NO_LAYER)
@@ -172,6 +182,7 @@ function sampleExpressionForBake(itemId: string, property: string) {
   const springs = new Map<string, unknown>()
   const samples: BakeSample[] = []
   for (let frame = 0; frame < Math.floor(item.durationInFrames); frame++) {
+    yield
     const context = { ...openExpressionContext(item.from + frame), springs, session: openEvaluationSession() }
     const { value, error } = evaluatePropertyExpression(itemId, property, expression.source, context)
     if (error) return fail(`The expression fails at frame ${frame}: ${error}`)
@@ -232,22 +243,4 @@ function patchItems(
   if (patches.length === 0) return 0
   runHistoryCommand(command, () => ItemsStore.getState()._updateItems(patches), details)
   return patches.length
-}
-
-/** One event of the log around a command, whatever comes of it. */
-function timed<Result>(
-  name: string,
-  fields: Record<string, unknown>,
-  run: () => { result: Result; outcome: Record<string, unknown> },
-): Result {
-  const event = log.startEvent(name, newOperationId())
-  event.merge(fields)
-  try {
-    const { result, outcome } = run()
-    event.success(outcome)
-    return result
-  } catch (error) {
-    event.failure(error)
-    throw error
-  }
 }

@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { makeKeyframes, makeLayer } from '@/animation/values/layer-fixture'
@@ -16,6 +17,7 @@ import {
   bakePropertyExpression,
   removeAudioPulse,
   resetPropertiesToDefaults,
+  sampleExpression,
 } from './bakes'
 import { currentEvaluationContext } from './evaluation-context'
 import { removeDirectPropertyLink, setDirectPropertyLink, setPropertyExpression } from './property-drivers'
@@ -31,6 +33,9 @@ beforeEach(() => {
   })
 })
 
+const bakeExpression = (itemId: string, property: string) =>
+  bakePropertyExpression(itemId, property, runAtOnce(sampleExpression(itemId, property)))
+const sampleBehaviours = (itemId: string) => runAtOnce(bakeBehaviours(itemId))
 const container = (id: string) => KeyframesStore.getState().getKeyframesForItem(id)
 const steps = () => HistoryStore.getState().undoStack.map((entry) => entry.type)
 
@@ -80,8 +85,8 @@ describe('expressions', () => {
   it('become one key a frame and stay, turned off', () => {
     set('A', 'rotation', 'time * 30')
     set('A', 'position', '[time * 30, 5]')
-    expect(bakePropertyExpression('A', 'rotation').ok).toBe(true)
-    expect(bakePropertyExpression('A', 'position').ok).toBe(true)
+    expect(bakeExpression('A', 'rotation').ok).toBe(true)
+    expect(bakeExpression('A', 'position').ok).toBe(true)
     const keys = container('A')?.properties.find((lane) => lane.property === 'rotation')?.keyframes
     expect(keys?.map((key) => [key.frame, Math.round(Number(key.value))])).toEqual([
       [0, 30],
@@ -99,7 +104,7 @@ describe('expressions', () => {
     const silent = editingPorts.followSoundLevels
     editingPorts.followSoundLevels = () => () => levels
     set('A', 'rotation', 'audioLevel()')
-    const { samples } = bakePropertyExpression('A', 'rotation') as { samples: { value: number }[] }
+    const { samples } = bakeExpression('A', 'rotation') as { samples: { value: number }[] }
     editingPorts.followSoundLevels = silent
     expect(samples.map(({ value }) => value)).toEqual([-30, -31, -32, -33])
   })
@@ -107,10 +112,10 @@ describe('expressions', () => {
   it('that fail bake nothing', () => {
     set('A', 'rotation', 'time > 1.05 ? missing.value : 1')
     const before = container('A')
-    const result = bakePropertyExpression('A', 'rotation')
+    const result = bakeExpression('A', 'rotation')
     expect(result.ok ? '' : result.error).toMatch(/^The expression fails at frame 2: /)
     expect(container('A')).toBe(before)
-    expect(bakePropertyExpression('A', 'x')).toEqual({ ok: false, error: 'x has no expression to bake.' })
+    expect(bakeExpression('A', 'x')).toEqual({ ok: false, error: 'x has no expression to bake.' })
   })
 })
 
@@ -139,14 +144,14 @@ describe('behaviours', () => {
     KeyframesStore.getState()._replaceBehaviours('A', [
       { ...wave, id: 'w', enabled: true, amplitude: 20, frequency: 7.5 },
     ])
-    const result = bakeBehaviours('A')
+    const result = sampleBehaviours('A')
     expect(result.ok && result.samples.get('rotation')).toHaveLength(4)
-    expect(bakeBehaviours('B')).toEqual({ ok: false, error: 'The layer has no behaviours to bake.' })
+    expect(sampleBehaviours('B')).toEqual({ ok: false, error: 'The layer has no behaviours to bake.' })
   })
 
   it('that follow another moving property wait for it', () => {
     KeyframesStore.getState()._replaceBehaviours('A', [spring('rotation', 'x'), spring('x', 'y')])
-    expect(bakeBehaviours('A')).toEqual({
+    expect(sampleBehaviours('A')).toEqual({
       ok: false,
       error: 'rotation follows x, which a behaviour or link also drives; bake x first.',
     })
@@ -156,7 +161,7 @@ describe('behaviours', () => {
 describe('procedural motion', () => {
   const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 
-  it('becomes keys', () => {
+  it('becomes keys', async () => {
     const plan = {
       clearProperties: ['opacity'],
       clearMotionModifiers: true,
@@ -164,12 +169,14 @@ describe('procedural motion', () => {
       clearAudioPulseEffectIds: [],
       keyframes: [{ itemId: 'B', property: 'x', frame: 0, value: 3 }],
     }
-    expect(
-      bakeMotionToKeyframes([
+    const baked = await bakeMotionToKeyframes(function* () {
+      yield
+      return [
         { ...plan, itemId: 'B' },
         { ...plan, itemId: 'gone' },
-      ]),
-    ).toBe(1)
+      ]
+    })
+    expect(baked).toBe(1)
     expect(container('B')?.properties.map((lane) => lane.keyframes.length)).toEqual([0, 1])
   })
 

@@ -11,6 +11,8 @@ import type { FileVersion } from './replace-file'
 import { CorruptJsonError, findFacts, readJson, writeWorkspaceFile } from './workspace-files'
 
 const ITEMS_A_PIECE = 200
+/** Characters that the browser takes over at once. */
+const TEXT_A_PART = 1_000_000
 
 /** By folder and project; kept as long as somebody holds the record. */
 const knownRecords = new WeakMap<FileSystemDirectoryHandle, Map<string, WeakRef<Project>>>()
@@ -65,7 +67,7 @@ export async function writeProjectRecord(
     throw new TextError({ ...newReason('errors.projectNotSaved', { name: project.name }), message })
   }
   const path = projectPath(project.id, 'project.json')
-  const content = new Blob(await runInSlices(textOfRecord(record)))
+  const content = await runInSlices(contentOfRecord(record))
   const version = await writeWorkspaceFile(root, path, content, scope, basis)
   const written = loadStoredProject(record)
   rememberRecord(root, written, version)
@@ -93,16 +95,71 @@ export function compactProjectForSave(project: Project): Project {
   return compact.timeline ? { ...compact, timeline: { ...compact.timeline, ...lists } } : compact
 }
 
-/** In pieces, as a long film has thousands of items. The shared lists mostly have their text already. */
-function* textOfRecord({ timeline, ...record }: Project): Generator<void, string[]> {
-  if (!timeline) return [JSON.stringify(record)]
-  const { items, ...others } = withoutLists(timeline)
-  const text = [JSON.stringify({ ...record, timeline: others }).slice(0, -2), ',"items":[']
-  for (let at = 0; at < items.length; at += ITEMS_A_PIECE) {
-    const piece = JSON.stringify(items.slice(at, at + ITEMS_A_PIECE))
-    text.push(at > 0 ? ',' : '', piece.slice(1, -1))
+/** Bit by bit: a long film has thousands of items, and a layer may have tens of thousands of keys. */
+function* contentOfRecord(record: Project): Generator<void, Blob> {
+  const parts: Blob[] = []
+  let texts: string[] = []
+  let length = 0
+  for (const text of textOfRecord(record)) {
+    texts.push(text)
+    length += text.length
+    if (length > TEXT_A_PART) {
+      parts.push(new Blob(texts))
+      texts = []
+      length = 0
+    }
     yield
   }
-  text.push(']', ...textsOfLists(timeline).map((field) => `,${field}`), '}}')
-  return text
+  return new Blob([...parts, ...texts])
+}
+
+/** The shared lists mostly have their text already. */
+function* textOfRecord({ timeline, ...record }: Project): Generator<string, void> {
+  if (!timeline) {
+    yield JSON.stringify(record)
+    return
+  }
+  yield `${JSON.stringify(record).slice(0, -1)},"timeline":`
+  let before = '{'
+  for (const [field, value] of Object.entries(withoutLists(timeline))) {
+    if (value === undefined) continue
+    yield `${before}${JSON.stringify(field)}:`
+    yield* textInPieces(value)
+    before = ','
+  }
+  for (const field of textsOfLists(timeline)) yield `,${field}`
+  yield '}}'
+}
+
+/** Long lists are cut, however deep they lie. */
+function* textInPieces(value: unknown): Generator<string, void> {
+  if (!holdsLongList(value)) yield JSON.stringify(value)
+  else if (Array.isArray(value)) {
+    yield '['
+    for (let at = 0; at < value.length; at += ITEMS_A_PIECE) {
+      const piece = value.slice(at, at + ITEMS_A_PIECE)
+      const parts = piece.some(holdsLongList)
+        ? piece.map(textInPieces)
+        : [[JSON.stringify(piece).slice(1, -1)]]
+      for (const [place, part] of parts.entries()) {
+        if (at + place > 0) yield ','
+        yield* part
+      }
+    }
+    yield ']'
+  } else {
+    let before = '{'
+    for (const [field, own] of Object.entries(value as object)) {
+      if (own === undefined) continue
+      yield `${before}${JSON.stringify(field)}:`
+      yield* textInPieces(own)
+      before = ','
+    }
+    yield '}'
+  }
+}
+
+function holdsLongList(value: unknown): boolean {
+  if (Array.isArray(value)) return value.length > ITEMS_A_PIECE || value.some(holdsLongList)
+  return isRecord(value) && Object.values(value).some(holdsLongList)
 }

@@ -173,6 +173,28 @@ it('stores equal long lists once, and a later save without the timeline keeps th
   expect((await getProject('film'))?.timeline?.items).toEqual(items)
 })
 
+it('writes thousands of clips and keys as they are', async () => {
+  await create('film')
+  const items = Array.from({ length: 450 }, (_, at) => ({ id: `clip-${at}`, type: 'text', text: `"${at}"` }))
+  const keyframes = Array.from({ length: 201 }, (_, itemAt) => ({
+    itemId: `clip-${itemAt}`,
+    properties: [
+      { property: 'opacity', keyframes: [] },
+      {
+        property: 'rotation',
+        keyframes: Array.from({ length: itemAt === 200 ? 30_000 : 1 }, (_, at) => {
+          return { id: `k${at}`, frame: at, value: at / 7, easing: 'linear' as const }
+        }),
+      },
+    ],
+  }))
+  await updateProject('film', { timeline: { tracks: [], items: items as TimelineItem[], keyframes } })
+  const stored = (await readJson(workspace.root, ['projects', 'film', 'project.json'])) as Project
+  expect(stored).toMatchObject({ id: 'film', timeline: { tracks: [] } })
+  expect(stored.timeline?.items).toEqual(items)
+  expect(stored.timeline?.keyframes).toEqual(keyframes)
+})
+
 it('lists projects that were made or removed without the studio, and skips damaged ones', async () => {
   await create('film')
   const record = { ...(await getProject('film')), id: 'engine', name: 'From the engine' }

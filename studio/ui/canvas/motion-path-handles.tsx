@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { placePoint4, type Vector3 } from '@/base/matrix4'
 import { translate } from '@/base/translate'
@@ -15,7 +15,13 @@ import type { CameraRecord } from '@/scene3d/records'
 import { CanvasKnob } from './canvas-knob'
 import type { GizmoScene } from './gizmo-scene'
 import type { GizmoStage } from './layer-drags'
-import { flatPathSpace, type MotionPathPoint, type PathSpace, sampleMotionPath } from './motion-path'
+import {
+  flatPathSpace,
+  type MotionPathPoint,
+  type PathSpace,
+  positionKeysOf,
+  sampleMotionPath,
+} from './motion-path'
 import {
   movePathKey,
   pullPathTangent,
@@ -28,6 +34,7 @@ import { intoSpace } from './placed-target'
 import { cameraAxes, meetPlane, viewRay } from './view-rays'
 
 const MANY_KEYS = 200
+const LONG_PATH_KEYS = 2000
 /** Of the screen. */
 const SAME_PLACE_PX = 4
 
@@ -44,12 +51,14 @@ export function MotionPathHandles({ item, gizmoScene, view, openStage }: MotionP
   const stored = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.get(item.id))
   const [tried, setTried] = useState<ItemKeyframes | null>(null)
   const items = useStore(ItemsStore, (state) => state.items)
-  const shown = tried ?? stored
+  // A long path comes a moment after its layer is chosen or edited.
+  const later = useDeferredValue(stored, null)
+  const shown = tried ?? (positionKeysOf(stored).length > LONG_PATH_KEYS ? later : stored)
   const camera = gizmoScene?.camera
   const space = useMemo(() => (camera ? scenePathSpace(camera) : flatPathSpace), [camera])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the layer may hang on others
   const points = useMemo(
-    () => sampleMotionPath({ item, itemKeyframes: shown }, space),
+    () => (shown === null ? [] : sampleMotionPath({ item, itemKeyframes: shown }, space)),
     [item, shown, items, space],
   )
   if (points.length === 0) return null

@@ -87,26 +87,30 @@ function recordSketch(press: PointerEvent, item: TimelineItem, view: OverlayView
   const stopFollowing = PlaybackStore.subscribe((state, previous) => {
     if (state.currentFrame !== previous.currentFrame) record()
   })
-  const leave = () => {
+  const stop = () => {
     stopFollowing()
     if (!isPlaying) pause()
-    setItemPreview(item.id, earlier)
   }
+  const showStored = () => setItemPreview(item.id, earlier)
   record()
   startFrameThrottledDrag(press, view, {
     move(point) {
       place = { x: start.x + point.x - from.x, y: start.y + point.y - from.y }
       record()
     },
-    commit() {
+    async commit() {
+      stop()
       const samples = Array.from(drawn, ([frame, value]) => ({ frame, value }))
-      const result = motionSketch(item.id, samples, TOLERANCE)
-      leave()
+      const result = await motionSketch(item.id, samples, TOLERANCE)
+      showStored()
       if (result.ok) CanvasEditingStore.getState().stopEditing()
       else if (result.reason === 'separated') notices.error(translate('preview.motionSketch.separated'))
       else notices.info(translate('preview.motionSketch.tooShort'))
     },
-    cancel: leave,
+    cancel() {
+      stop()
+      showStored()
+    },
   })
   if (!isPlaying) play()
 }

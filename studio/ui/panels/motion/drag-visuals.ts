@@ -139,28 +139,25 @@ function captureRetimeRangeVisual(element: HTMLElement | null | undefined): Rang
 
 /** Where the keys come to stand on the timeline; null when none of their layers is left. */
 export function previewDragRange(
-  entries: readonly Pick<MotionDragEntry, 'ref' | 'storage' | 'initialFrame'>[],
+  entries: readonly Pick<MotionDragEntry, 'ref' | 'key' | 'initialFrame'>[],
   itemById: ItemById,
   /** New frames by storage key. */
   proposed: ReadonlyMap<string, number>,
 ): { absoluteFrameByStorageKey: Map<string, number>; range: DragRange } | null {
   const absoluteFrameByStorageKey = new Map<string, number>()
   const itemIds = new Set<string>()
-  for (const { ref, storage, initialFrame } of entries) {
+  let [startFrame, endFrame] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const { ref, key, initialFrame } of entries) {
     const item = itemById.get(ref.itemId)
     if (!item) continue
-    const key = storageKey(item.id, storage)
-    absoluteFrameByStorageKey.set(key, item.from + (proposed.get(key) ?? initialFrame))
+    const frame = item.from + (proposed.get(key) ?? initialFrame)
+    absoluteFrameByStorageKey.set(key, frame)
+    startFrame = Math.min(startFrame, frame)
+    endFrame = Math.max(endFrame, frame)
     itemIds.add(item.id)
   }
   if (itemIds.size === 0) return null
-  const frames = [...absoluteFrameByStorageKey.values()]
-  const range = {
-    startFrame: Math.min(...frames),
-    endFrame: Math.max(...frames),
-    keyframeCount: entries.length,
-    itemCount: itemIds.size,
-  }
+  const range = { startFrame, endFrame, keyframeCount: entries.length, itemCount: itemIds.size }
   return { absoluteFrameByStorageKey, range }
 }
 

@@ -14,6 +14,8 @@ import {
 export interface MotionDragEntry {
   ref: MotionKeyframeRef
   storage: KeyframeStorage
+  /** Of the storage. */
+  key: string
   /** Frames count from the layer's start. */
   initialFrame: number
   /** Where it may stand: the layer's frames without those of keys that stay. */
@@ -64,7 +66,8 @@ export function selectionMoveBounds(
     const bounds = keyframeMoveBounds(frame, item, lane.standing)
     minDeltaFrames = Math.max(minDeltaFrames, bounds.minDeltaFrames)
     maxDeltaFrames = Math.min(maxDeltaFrames, bounds.maxDeltaFrames)
-    return { ref, storage, initialFrame: frame, availableFrames: lane.availableFrames }
+    const key = storageKey(ref.itemId, storage)
+    return { ref, storage, key, initialFrame: frame, availableFrames: lane.availableFrames }
   })
   const spansMultipleItems = new Set(entries.map(({ ref }) => ref.itemId)).size > 1
   return { entries, spansMultipleItems, minDeltaFrames, maxDeltaFrames }
@@ -124,12 +127,12 @@ export function retimeSelectionFrames(
     lane.sort((a, b) => a.initialFrame - b.initialFrame)
     const availableFrames = firstOf(lane).availableFrames()
     let previous = -1
-    for (const [at, { ref, storage, initialFrame }] of lane.entries()) {
+    for (const [at, { ref, key, initialFrame }] of lane.entries()) {
       const from = itemById.get(ref.itemId)?.from ?? 0
       const target = Math.round(pivotFrame + (from + initialFrame - pivotFrame) * factor) - from
       const last = availableFrames.length - (lane.length - at)
       previous = Math.max(previous + 1, Math.min(last, indexNearest(availableFrames, target)))
-      frames.set(storageKey(ref.itemId, storage), availableFrames[previous] ?? initialFrame)
+      frames.set(key, availableFrames[previous] ?? initialFrame)
     }
   }
   return frames

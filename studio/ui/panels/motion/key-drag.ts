@@ -9,11 +9,12 @@ import { KeyframesStore, type LaneKeyframes } from '@/document/core/keyframes-st
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
 import { editableItem } from '@/editing/keys/editable-item'
+import type { FrameRange } from '@/editing/records'
 import { hideDragReadout, showDragReadout } from '@/ui/timeline/keyframes/drag-readout'
 import { SNAP_PX, snapToTargets } from '@/ui/timeline/keyframes/graph-rules'
 import { keyframeIdsOf } from '@/ui/timeline/keyframes/key-marquee'
+import { blockedRangesOf } from '@/ui/timeline/keyframes/key-sheet'
 import {
   captureDragVisuals,
   type DragRange,
@@ -34,7 +35,6 @@ import {
   MotionKeysStore,
   referenceKey,
   referenceKeyOf,
-  storageKey,
 } from './motion-keys'
 import { motionScale } from './motion-scale'
 
@@ -168,9 +168,7 @@ function startPreviewedDrag(
 }
 
 function shiftedFrames({ entries }: MotionDragBounds, delta: number): Map<string, number> {
-  return new Map(
-    entries.map(({ ref, storage, initialFrame }) => [storageKey(ref.itemId, storage), initialFrame + delta]),
-  )
+  return new Map(entries.map(({ key, initialFrame }) => [key, initialFrame + delta]))
 }
 
 function retimedFrames(bounds: MotionDragBounds, edge: RetimeEdge, frameDelta: number): Map<string, number> {
@@ -183,9 +181,15 @@ function retimedFrames(bounds: MotionDragBounds, edge: RetimeEdge, frameDelta: n
 }
 
 function areFree({ entries }: MotionDragBounds, frames: ReadonlyMap<string, number>): boolean {
-  return entries.every(({ ref, storage, initialFrame }) => {
-    const frame = frames.get(storageKey(ref.itemId, storage)) ?? initialFrame
-    return frame === initialFrame || isOutsideTransitionRegion(ref.itemId, frame)
+  const { itemById } = ItemsStore.getState()
+  const blocked = new Map<string, FrameRange[]>()
+  return entries.every(({ ref: { itemId }, key, initialFrame }) => {
+    const item = itemById.get(itemId)
+    const frame = frames.get(key) ?? initialFrame
+    if (frame === initialFrame || !item) return true
+    const ranges = blocked.get(itemId) ?? blockedRangesOf(item)
+    blocked.set(itemId, ranges)
+    return !ranges.some(({ start, end }) => frame >= start && frame < end)
   })
 }
 
@@ -210,13 +214,13 @@ function signed(delta: number): string {
 
 /** One step for keys of any layers; `frames` by storage key. False when nothing moves. */
 function moveMotionKeyframes(
-  entries: readonly Pick<MotionDragEntry, 'ref' | 'storage' | 'initialFrame'>[],
+  entries: readonly Pick<MotionDragEntry, 'ref' | 'storage' | 'key' | 'initialFrame'>[],
   frames: ReadonlyMap<string, number>,
 ): boolean {
   const lanes = new Map<string, { itemId: string; storage: KeyframeStorage; frames: Map<string, number> }>()
   let count = 0
-  for (const { ref, storage, initialFrame } of entries) {
-    const frame = frames.get(storageKey(ref.itemId, storage))
+  for (const { ref, storage, key, initialFrame } of entries) {
+    const frame = frames.get(key)
     if (frame === undefined || frame === initialFrame || !editableItem(ref.itemId)) continue
     const lane = laneKey(ref.itemId, storage)
     const known = lanes.get(lane) ?? { itemId: ref.itemId, storage, frames: new Map<string, number>() }

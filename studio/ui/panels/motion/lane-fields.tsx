@@ -109,14 +109,14 @@ function commitLaneValues(
     commitProperties([itemId], () => changes)
     return
   }
-  editSelectedMotionKeys('UPDATE_KEYFRAMES', (_itemId, refs) => {
+  editSelectedMotionKeys('UPDATE_KEYFRAMES', function* (_itemId, refs) {
     let own = refs.filter(isOfLane)
     if (own.length === 0) return refs
     for (const [changed, value] of Object.entries(changes)) {
       if (changed === pair?.secondary) {
         const seconds = own.map((ref) => ({ ...ref, property: changed, keyframeId: `${ref.keyframeId}:y` }))
-        setKeyframeValues(itemId, seconds, value)
-      } else own = setKeyframeValues(itemId, own, value)
+        yield* setKeyframeValues(itemId, seconds, value)
+      } else own = yield* setKeyframeValues(itemId, own, value)
     }
     return [...refs.filter((ref) => !isOfLane(ref)), ...own]
   })

@@ -21,6 +21,7 @@ import {
   linesBetween,
   type ShownFrames,
 } from '@/ui/timeline/keyframes/key-clusters'
+import { standFor } from '@/ui/timeline/keyframes/key-marquee'
 import { type KeyRow, keyRowOf, type RowKey } from '@/ui/timeline/keyframes/key-rows'
 import { DiscreteKeyframeToggleButton, KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
 import type { ProceduralBand } from '@/ui/timeline/keyframes/procedural-bands'
@@ -174,7 +175,7 @@ function LaneKey({ item, property, label, keyframes }: LaneKeyProps) {
       className="quobrix-key"
       data-motion-item-id={item.id}
       data-motion-keyframe-id={id}
-      data-keyframe-cluster={isCluster ? JSON.stringify(ids) : undefined}
+      ref={standFor(ids)}
       data-motion-property={property}
       data-dopesheet-frame={item.from + frame}
       data-shape={isCluster ? 'group' : roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}

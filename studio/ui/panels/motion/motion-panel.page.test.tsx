@@ -14,6 +14,7 @@ import type { ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { dragMouse, nextFrame } from '@/ui/timeline/clips/mouse-fixture'
+import { keyframeIdsOf } from '@/ui/timeline/keyframes/key-marquee'
 import { MotionKeysStore } from './motion-keys'
 import { MotionPanel } from './motion-panel'
 import { MotionPanelStore } from './motion-panel-store'
@@ -135,10 +136,10 @@ describe('keys of several layers', () => {
       property: 'rotation',
       keyframes,
     })
-    const drawn = () => rowOf('badge').querySelectorAll<HTMLElement>('[data-keyframe-cluster]')
+    const drawn = () => rowOf('badge').querySelectorAll<HTMLElement>('.quobrix-key[data-shape=group]')
     await expect.poll(() => drawn().length).toBeGreaterThan(1)
     const last = [...drawn()].at(-1)!
-    const count = JSON.parse(last.dataset.keyframeCluster!).length
+    const count = keyframeIdsOf(last).length
     await dragBy(last, 10)
     const frames = keyframes.map(({ frame }) => (frame < 80 - count ? frame : frame + 10))
     expect([framesOf('badge')[0], steps()]).toEqual([frames, 1])

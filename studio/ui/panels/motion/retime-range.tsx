@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useLayoutEffect } from 'react'
+import { type KeyboardEvent, useDeferredValue, useLayoutEffect, useMemo } from 'react'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -17,16 +17,21 @@ import { followMotionScale, layoutLanes } from './motion-scale'
 
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
 const WIDE_STEP = 10
+/** Around more it comes a moment later. */
+const MANY_KEYS = 2000
 
 /** From the first to the last selected key of all layers; its ends make them quicker or slower. */
 export function RetimeRange() {
   const translate = useTranslate()
   const lane = useElement<HTMLDivElement>()
   const selected = useStore(MotionKeysStore, (state) => state.selected)
-  useStore(KeyframesStore, (state) => state.keyframes)
-  useStore(ItemsStore, (state) => state.itemById)
-  const bounds = selected.size > 1 ? selectedKeyBounds() : null
-  const range = bounds && rangeOf(bounds)
+  const keyframes = useStore(KeyframesStore, (state) => state.keyframes)
+  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  const inputs = useMemo(() => ({ selected, keyframes, itemById }), [selected, keyframes, itemById])
+  const laterInputs = useDeferredValue(inputs)
+  const shownInputs = selected.size > MANY_KEYS ? laterInputs : inputs
+  const bounds = useMemo(() => (shownInputs.selected.size > 1 ? selectedKeyBounds() : null), [shownInputs])
+  const range = useMemo(() => bounds && rangeOf(bounds), [bounds])
   useLayoutEffect(() => layoutLanes(lane.current))
   useLayoutEffect(() => followMotionScale(lane.current), [])
 

@@ -1,24 +1,19 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
-import { HistoryStore } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { removeKeyframesByRef, setKeyframeTiming } from '@/ui/timeline/keyframes/key-edits'
+import {
+  editKeys,
+  type KeyEdit,
+  removeKeyframesByRef,
+  setKeyframeTiming,
+} from '@/ui/timeline/keyframes/key-edits'
 import { type EaseSide, easingTiming, easyEaseTiming } from '@/ui/timeline/keyframes/key-timing'
 import { vectorPairsOf } from './layer-lanes'
-import {
-  type KeyframeStorage,
-  type MotionKeyframeRef,
-  MotionKeysStore,
-  motionKeyFinder,
-  selectedKeysByItem,
-} from './motion-keys'
+import { type MotionKeyframeRef, MotionKeysStore, motionKeyFinder, selectedKeysByItem } from './motion-keys'
 
 export function removeSelectedMotionKeys(): void {
-  editSelectedMotionKeys('REMOVE_KEYFRAMES', (itemId, refs) => {
-    removeKeyframesByRef(itemId, refs)
-    return []
-  })
+  editSelectedMotionKeys('REMOVE_KEYFRAMES', removeKeyframesByRef)
 }
 
 export function easeSelectedMotionKeys(side: EaseSide): void {
@@ -36,22 +31,32 @@ export function setSelectedMotionEasing(easing: EasingId): void {
 /** One step over all layers; `edit` answers the names that the keys have from then on. */
 export function editSelectedMotionKeys(
   type: StepName,
-  edit: (itemId: string, refs: readonly MotionKeyframeRef[]) => readonly MotionKeyframeRef[],
+  edit: (itemId: string, refs: readonly MotionKeyframeRef[]) => KeyEdit<readonly MotionKeyframeRef[]>,
 ): void {
   const byItem = selectedKeysByItem()
   if (byItem.size === 0) return
-  const edited = HistoryStore.getState().group({ type }, () =>
-    Array.from(byItem, ([itemId, refs]) => edit(itemId, refs)).flat(),
-  )
-  const find = motionKeyFinder(KeyframesStore.getState().keyframesByItemId)
-  MotionKeysStore.getState().select(edited.map((ref) => inOwnLane(ref, find(ref)?.storage)))
+  const count = [...byItem.values()].reduce((sum, refs) => sum + refs.length, 0)
+  editKeys(type, { count }, function* () {
+    const edited: (readonly MotionKeyframeRef[])[] = []
+    for (const [itemId, refs] of byItem) edited.push(yield* edit(itemId, refs))
+    yield
+    MotionKeysStore.getState().select(edited.flat().map(namesInOwnLanes()))
+  })
 }
 
-/** Two axes may have been joined by the edit: their keys then stand in the lane of the first. */
-function inOwnLane(ref: MotionKeyframeRef, storage: KeyframeStorage | undefined): MotionKeyframeRef {
-  const container = KeyframesStore.getState().getKeyframesForItem(ref.itemId)
-  const item = ItemsStore.getState().itemById.get(ref.itemId)
-  if (!item || storage?.kind !== 'vector') return ref
-  const pair = vectorPairsOf(item, container).find(({ property }) => property === storage.property)
-  return pair ? { ...ref, property: pair.primary, keyframeId: storage.keyframeId } : ref
+/** Two axes may have been joined by an edit: their keys then stand in the lane of the first. */
+function namesInOwnLanes(): (ref: MotionKeyframeRef) => MotionKeyframeRef {
+  const { keyframesByItemId } = KeyframesStore.getState()
+  const find = motionKeyFinder(keyframesByItemId)
+  const pairsOf = new Map<string, ReturnType<typeof vectorPairsOf>>()
+  return (ref) => {
+    const { itemId } = ref
+    const storage = find(ref)?.storage
+    const item = ItemsStore.getState().itemById.get(itemId)
+    if (!item || storage?.kind !== 'vector') return ref
+    const pairs = pairsOf.get(itemId) ?? vectorPairsOf(item, keyframesByItemId.get(itemId))
+    pairsOf.set(itemId, pairs)
+    const pair = pairs.find(({ property }) => property === storage.property)
+    return pair ? { ...ref, property: pair.primary, keyframeId: storage.keyframeId } : ref
+  }
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { planMotionBake } from '@/animation/drivers/motion-bakes'
+import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { bakeMotionToKeyframes } from '@/editing/keys/bakes'
@@ -33,17 +34,23 @@ export function MotionBand({ item, band }: { item: TimelineItem; band: Procedura
         description={translate('editor.motionGenerator.bakeConfirmDescription')}
         action={translate('editor.motionGenerator.bakeConfirmAction')}
         isDestructive={false}
-        onConfirm={() => bakeMotion(item)}
+        onConfirm={() => bakeMotion(item.id)}
         onOpenChange={setAsking}
       />
     </>
   )
 }
 
-function bakeMotion(item: TimelineItem): void {
-  const { width, height, fps } = openTimelineCanvas()
-  const { keyframesByItemId } = KeyframesStore.getState()
-  bakeMotionToKeyframes(
-    planMotionBake({ items: [item], keyframesByItemId, fps, frameWidth: width, frameHeight: height }),
-  )
+function bakeMotion(itemId: string): void {
+  void bakeMotionToKeyframes(() => {
+    const item = ItemsStore.getState().itemById.get(itemId)
+    const { width, height, fps } = openTimelineCanvas()
+    return planMotionBake({
+      items: item ? [item] : [],
+      keyframesByItemId: KeyframesStore.getState().keyframesByItemId,
+      fps,
+      frameWidth: width,
+      frameHeight: height,
+    })
+  })
 }

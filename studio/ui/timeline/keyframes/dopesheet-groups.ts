@@ -1,4 +1,6 @@
-import { lookUp } from '@/base/known-entries'
+import { groupBy } from '@/base/group-by'
+import { firstOf, lookUp } from '@/base/known-entries'
+import { clusterByFrames, type ShownFrames } from './key-clusters'
 import type { KeyRow, RowKey } from './key-rows'
 import { groupKeyframeProperties } from './property-groups'
 
@@ -6,31 +8,23 @@ export interface DopesheetGroup {
   id: string
   label: string
   rows: KeyRow[]
-  /** All keys of the group by their frames. */
-  frameGroups: FrameGroup[]
-}
-
-interface FrameGroup {
-  frame: number
-  keyframes: { property: string; keyframe: RowKey }[]
 }
 
 export function buildDopesheetGroups(rows: readonly KeyRow[]): DopesheetGroup[] {
   const rowOf = new Map(rows.map((row) => [row.property, row]))
-  return groupKeyframeProperties([...rowOf.keys()]).map(({ id, label, properties }) => {
-    const members = properties.map((property) => lookUp(rowOf, property))
-    return { id, label, rows: members, frameGroups: groupByFrame(members) }
-  })
+  return groupKeyframeProperties([...rowOf.keys()]).map(({ id, label, properties }) => ({
+    id,
+    label,
+    rows: properties.map((property) => lookUp(rowOf, property)),
+  }))
 }
 
-function groupByFrame(rows: readonly KeyRow[]): FrameGroup[] {
-  const groups = new Map<number, FrameGroup>()
-  for (const { property, keys } of rows) {
-    for (const keyframe of keys) {
-      const group = groups.get(keyframe.frame) ?? { frame: keyframe.frame, keyframes: [] }
-      group.keyframes.push({ property, keyframe })
-      groups.set(keyframe.frame, group)
-    }
-  }
-  return [...groups.values()].sort((a, b) => a.frame - b.frame)
+/** The keys of all rows that stand on one frame, or too close to be told apart. */
+export function clustersOfGroup({ rows }: DopesheetGroup, shown: ShownFrames | null): RowKey[][] {
+  const step = shown?.step ?? 1
+  const clusters = groupBy(
+    rows.flatMap(({ keys }) => clusterByFrames(keys, shown)),
+    (cluster) => (step === 1 ? firstOf(cluster).frame : Math.floor(firstOf(cluster).frame / step)),
+  )
+  return Array.from(clusters.values(), (parts) => parts.flat())
 }

@@ -1,4 +1,4 @@
-import { KeyPreviewStore } from './editor-store'
+import { type ByKeyId, KeyPreviewStore } from './editor-store'
 import { frameToX, KeyframeViewStore } from './editor-view'
 
 /** Wider spans leave room for the keys at their ends. */
@@ -12,7 +12,7 @@ export function layoutDopesheetElements(root: HTMLElement): void {
 export function layoutFrameElements(
   root: HTMLElement,
   frameToX: (frame: number) => number,
-  frames?: ReadonlyMap<string, number> | null,
+  frames?: Pick<ByKeyId<number>, 'get'> | null,
 ): void {
   const xOf = (frame: string | undefined, keyframeId: string | undefined) =>
     frameToX(frames?.get(keyframeId ?? '') ?? Number(frame))

@@ -1,4 +1,4 @@
-import { type CSSProperties, type PointerEvent, useLayoutEffect } from 'react'
+import { type CSSProperties, memo, type PointerEvent, useLayoutEffect } from 'react'
 import { firstOf } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
@@ -6,7 +6,7 @@ import type { TimelineItem } from '@/document/records'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MotionBand } from './bake-band'
-import type { DopesheetGroup } from './dopesheet-groups'
+import { clustersOfGroup, type DopesheetGroup } from './dopesheet-groups'
 import { attachDopesheetLayout, layoutDopesheetElements } from './dopesheet-layout'
 import './dopesheet.css'
 import { KeyframeEditorStore } from './editor-store'
@@ -18,7 +18,7 @@ import {
   useShownKeyFrames,
 } from './key-clusters'
 import { startKeyDrag } from './key-drag'
-import { startKeyMarquee } from './key-marquee'
+import { standFor, startKeyMarquee } from './key-marquee'
 import type { KeyRow, RowKey } from './key-rows'
 import type { ProceduralBand } from './procedural-bands'
 import { PropertyCell } from './property-cell'
@@ -32,11 +32,12 @@ interface DopesheetProps {
 }
 
 /** Each property a row of keys on the clip's time. What moves keys writes styles, not React. */
-export function Dopesheet({ item, groups, bands }: DopesheetProps) {
+export const Dopesheet = memo(function Dopesheet({ item, groups, bands }: DopesheetProps) {
   const sheet = useElement<HTMLDivElement>()
   const marquee = useElement<HTMLDivElement>()
   const expandedGroups = useStore(KeyframeEditorStore, (state) => state.expandedGroups)
-  const shown = useShownKeyFrames(Math.max(0, ...groups.map(({ frameGroups }) => frameGroups.length)))
+  const rows = groups.flatMap((group) => group.rows)
+  const shown = useShownKeyFrames(Math.max(0, ...rows.map(({ keys }) => keys.length)))
   useLayoutEffect(() => attachDopesheetLayout(sheet.current), [])
   useLayoutEffect(() => layoutDopesheetElements(sheet.current))
 
@@ -66,7 +67,7 @@ export function Dopesheet({ item, groups, bands }: DopesheetProps) {
       <div className="quobrix-marquee" ref={marquee} />
     </div>
   )
-}
+})
 
 interface GroupRowProps {
   group: DopesheetGroup
@@ -81,9 +82,9 @@ function GroupRow({ group, shown, isExpanded }: GroupRowProps) {
     <div className="quobrix-dopesheet-row" data-group="">
       <GroupHeading group={group} isExpanded={isExpanded} />
       <div data-keyframe-lanes="">
-        {clusterByFrames(group.frameGroups, shown).map((cluster) => {
+        {clustersOfGroup(group, shown).map((cluster) => {
           const { frame } = firstOf(cluster)
-          const ids = cluster.flatMap(({ keyframes }) => keyframes.map(({ keyframe }) => keyframe.id))
+          const ids = cluster.map(({ id }) => id)
           return (
             <button
               key={frame}
@@ -192,7 +193,7 @@ function KeyButton({ itemId, property, keyframes }: KeyButtonProps) {
       data-testid={`row-keyframe-${property}-${id}`}
       data-motion-item-id={itemId}
       data-motion-keyframe-id={id}
-      data-keyframe-cluster={isCluster ? JSON.stringify(ids) : undefined}
+      ref={standFor(ids)}
       data-dopesheet-frame={frame}
       data-shape={isCluster ? 'group' : roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}
       data-selected={isSelected || undefined}

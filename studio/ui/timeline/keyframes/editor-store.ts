@@ -68,10 +68,16 @@ export const KeyframeEditorStore = createStore<KeyframeEditorState>((set, get) =
   },
 }))
 
-/** How keys are shown while they are dragged, by their ids; the document keeps its own until the release. */
-interface KeyPreview {
-  frames: ReadonlyMap<string, number> | null
-  values: ReadonlyMap<string, number> | null
+/** A map, or what answers as one: tens of thousands of keys need no new map each time they are dragged on. */
+export interface ByKeyId<Value> {
+  get(keyframeId: string): Value | undefined
+  keys(): Iterable<string>
+}
+
+/** How keys are shown while they are dragged; the document keeps its own until the release. */
+export interface KeyPreview {
+  frames: ByKeyId<number> | null
+  values: ByKeyId<number> | null
   eases: ReadonlyMap<string, TemporalEase> | null
 }
 

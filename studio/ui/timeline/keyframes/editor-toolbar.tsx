@@ -19,10 +19,11 @@ import { keyframeScale } from './editor-view'
 import { GraphValueStore } from './graph-view'
 import { FitIcon, HorizontalZoom } from './horizontal-zoom'
 import { INTERPOLATION_IDS, InterpolationControls } from './interpolation-controls'
+import type { RowKey } from './key-rows'
 import type { KeySheet } from './key-sheet'
 import { setSelectedEasing } from './key-timing'
 import { copySelectedKeyframes, KeyframeClipboardStore, pasteKeyframes } from './keyframe-clipboard'
-import { moveSelectedKeysTo, removeSelectedKeys, summarizeSelectedFrames } from './selected-keys'
+import { moveSelectedKeysTo, removeSelectedKeys, selectedKeysOf, sharedFrameOf } from './selected-keys'
 
 const CopyIcon = createIcon(Copy, 'CopyIcon')
 const CutIcon = createIcon(Scissors, 'CutIcon')
@@ -33,12 +34,13 @@ const FilterIcon = createIcon(ListFilter, 'FilterIcon')
 /** What can be done with the selected keys, and how the editor shows them. */
 export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
   const translate = useTranslate()
-  const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
+  const chosen = useStore(KeyframeEditorStore, () => selectedKeysOf(sheet))
   const keyframedOnly = useStore(KeyframeEditorStore, (state) => state.keyframedOnly)
   const isGraph = useStore(KeyframeEditorModeStore, (state) => state.mode === 'graph')
-  const chosen = [...selectedIds].flatMap((id) => sheet.metaById.get(id)?.keyframe ?? [])
-  const easings = new Set(chosen.map(({ easing, temporalEase }) => (temporalEase?.out ? null : easing)))
-  const [easing = null] = easings.size === 1 ? easings : []
+  const [first] = chosen
+  const isEasedAlike = chosen.every(
+    ({ easing, temporalEase }) => !temporalEase?.out && easing === first?.easing,
+  )
   const hasSelection = chosen.length > 0
   return (
     <div
@@ -59,15 +61,15 @@ export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
           value,
           label: easingLabel(value),
         }))}
-        selected={easing}
+        selected={first && isEasedAlike ? first.easing : null}
         disabled={!hasSelection}
         onSelect={(value) => setSelectedEasing(value)}
       />
-      <EasingPicker keyframe={chosen[0] ?? null} />
+      <EasingPicker keyframe={first ?? null} />
       <Separator orientation="vertical" />
       <KeyframeClipboardToolbar hasSelection={hasSelection} />
       <span className="quobrix-keyframe-toolbar-room" />
-      {hasSelection && <FrameFields sheet={sheet} selectedIds={selectedIds} />}
+      {hasSelection && <FrameFields item={sheet.item} chosen={chosen} />}
       <HorizontalZoom scale={keyframeScale} fitLabel={translate('timeline.keyframeEditor.showWholeClip')} />
       {isGraph && <VerticalZoom />}
     </div>
@@ -132,15 +134,15 @@ function KeyframeClipboardToolbar({ hasSelection }: { hasSelection: boolean }) {
 }
 
 /** The frame of the selected keys, in the clip and on the timeline. */
-function FrameFields({ sheet, selectedIds }: { sheet: KeySheet; selectedIds: ReadonlySet<string> }) {
+function FrameFields({ item, chosen }: { item: TimelineItem; chosen: readonly RowKey[] }) {
   const translate = useTranslate()
-  const { localFrame, globalFrame } = summarizeSelectedFrames(sheet, selectedIds)
-  const { from, durationInFrames } = sheet.item
+  const shared = sharedFrameOf(chosen)
+  const { from, durationInFrames } = item
   const fields = [
-    { name: 'clipFrame', value: localFrame, offset: 0 },
-    { name: 'timelineFrame', value: globalFrame, offset: from },
+    { name: 'clipFrame', offset: 0 },
+    { name: 'timelineFrame', offset: from },
   ] as const
-  return fields.map(({ name, value, offset }) => (
+  return fields.map(({ name, offset }) => (
     <span
       key={name}
       className="quobrix-keyframe-frame"
@@ -149,10 +151,10 @@ function FrameFields({ sheet, selectedIds }: { sheet: KeySheet; selectedIds: Rea
       <NumberField
         label={translate(`timeline.keyframeEditor.${name}`)}
         mark={translate(`timeline.keyframeEditor.${name}Mark`)}
-        value={value === null ? 'mixed' : Math.round(value)}
+        value={shared === null ? 'mixed' : Math.round(shared + offset)}
         min={offset}
         max={offset + durationInFrames - 1}
-        disabled={value === null}
+        disabled={shared === null}
         onCommit={(frame) => moveSelectedKeysTo(frame - offset)}
       />
     </span>

@@ -1,5 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { propertyLimits } from '@/animation/properties/animatable-properties'
+import { builtFrom } from '@/base/built-from'
+import { clamp } from '@/base/clamp'
 import { firstOf, lookUp } from '@/base/known-entries'
 import { startPointerDrag } from '@/base/pointer-drag'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -8,12 +10,12 @@ import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store
 import { KeyframeViewStore, xToFrame } from './editor-view'
 import { type GraphPoint, snapThresholds, snapToTargets, temporalHandleAt } from './graph-rules'
 import { GraphValueStore, yToValue } from './graph-view'
-import { choosePressedKeys } from './key-drag'
-import { duplicateKeyframes, type KeyPlacement, moveKeyframes, setKeyframeTiming } from './key-edits'
-import { planSelectedKeyframeMove } from './key-moves'
-import { blockedRangesOf, type KeySheet, refsOf, withPartnerKeys } from './key-sheet'
+import { choosePressedKeys, commitPlacements } from './key-drag'
+import { editKeys, type KeyPlacement, setKeyframeTiming } from './key-edits'
+import { findKeyMeta, type KeySheet, planSheetMove, refsOf, withPartnerKeys } from './key-sheet'
 
 const DRAG_THRESHOLD_PX = 3
+const NO_LIMITS: readonly [low: number, high: number] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
 
 /** The selected keys follow the pointer in time and value; with Alt held they leave a copy. */
 export function startGraphKeyDrag(
@@ -21,23 +23,33 @@ export function startGraphKeyDrag(
   sheet: KeySheet,
   pressedIds: readonly string[],
 ): void {
-  const held = sheet.metaById.get(firstOf(pressedIds))
+  const held = findKeyMeta(sheet, firstOf(pressedIds))
   if (press.button !== 0 || !held) return
   press.stopPropagation()
   choosePressedKeys(press, pressedIds)
-  const { selectedIds, lockedProperties, selectRefs } = KeyframeEditorStore.getState()
-  const isLocked = (property: string) => lockedProperties.has(property)
-  const movingIds = withPartnerKeys(sheet, selectedIds)
-  const chosen = [...selectedIds].flatMap((id) => sheet.metaById.get(id) ?? [])
-  const standing = [...sheet.metaById.values()].filter(({ keyframe }) => !movingIds.has(keyframe.id))
-  const frameTargets = [
-    PlaybackStore.getState().currentFrame - sheet.item.from,
-    ...standing.map(({ keyframe }) => keyframe.frame),
-  ]
-  const valueTargets = standing
-    .filter(({ property }) => property === held.property)
-    .map(({ keyframe }) => Number(keyframe.value))
-  const bounds = { totalFrames: sheet.item.durationInFrames, blockedRanges: blockedRangesOf(sheet.item) }
+  const { selectedIds, lockedProperties } = KeyframeEditorStore.getState()
+  // For very many keys it takes a while: neither the press waits for it, nor the first step of the drag.
+  const readPlan = builtFrom(
+    () => [],
+    () => {
+      const plan = planSheetMove(sheet, withPartnerKeys(sheet, selectedIds), lockedProperties)
+      const { standing } = plan
+      return {
+        ...plan,
+        limitsOf: new Map(
+          sheet.rows.map(({ property }) => [property, propertyLimits(sheet.item, property) ?? NO_LIMITS]),
+        ),
+        frameTargets: [
+          PlaybackStore.getState().currentFrame - sheet.item.from,
+          ...standing.flatMap(({ keys }) => keys.map(({ frame }) => frame)),
+        ],
+        valueTargets: standing
+          .filter(({ property }) => property === held.property)
+          .flatMap(({ keys }) => keys.map((key) => Number(key.value))),
+      }
+    },
+  )
+  setTimeout(readPlan)
   const heldValue = Number(held.keyframe.value)
   const placeUnder = placesOf(press)
   const start = placeUnder(press)
@@ -48,43 +60,34 @@ export function startGraphKeyDrag(
       const place = placeUnder(event)
       const { frameThreshold, valueThreshold } = currentThresholds()
       const { snapEnabled } = useTimelineStore.getState()
+      const { limitsOf, frameTargets, valueTargets, planMove } = readPlan()
       const snap = (value: number, targets: readonly number[], threshold: number) =>
         snapEnabled ? snapToTargets(value, targets, threshold).snapped : value
       const frame = snap(held.keyframe.frame + place.frame - start.frame, frameTargets, frameThreshold)
       const value = snap(heldValue + place.value - start.value, valueTargets, valueThreshold)
-      const { previewFrames } = planSelectedKeyframeMove({
-        ...bounds,
-        selectedIds: movingIds,
-        deltaFrames: frame - held.keyframe.frame,
-        metaById: sheet.metaById,
-        isLocked,
-        keysByProperty: sheet.keysByProperty,
-      })
-      const values = new Map<string, number>()
-      for (const { property, keyframe } of chosen) {
-        if (isLocked(property) || typeof keyframe.value === 'string') continue
-        const [low, high] = propertyLimits(sheet.item, property) ?? [
-          Number.NEGATIVE_INFINITY,
-          Number.POSITIVE_INFINITY,
-        ]
-        values.set(keyframe.id, Math.min(high, Math.max(low, keyframe.value + value - heldValue)))
+      const { previewFrames } = planMove(frame - held.keyframe.frame)
+      const get = (id: string) => {
+        const meta = selectedIds.has(id) ? sheet.metaById.get(id) : undefined
+        if (!meta || lockedProperties.has(meta.property) || typeof meta.keyframe.value === 'string') return
+        return clamp(meta.keyframe.value + value - heldValue, ...lookUp(limitsOf, meta.property))
       }
+      const values = { get, keys: () => [...selectedIds].filter((id) => get(id) !== undefined) }
       KeyPreviewStore.setState({ frames: previewFrames, values })
     },
     end() {
       const { frames, values } = KeyPreviewStore.getState()
       if (!values) return
-      const placements = refsOf(sheet, new Set([...(frames?.keys() ?? []), ...values.keys()])).map(
-        (ref): KeyPlacement => ({
-          ref,
-          frame: frames?.get(ref.keyframeId) ?? lookUp(sheet.metaById, ref.keyframeId).keyframe.frame,
-          value: values.get(ref.keyframeId),
-        }),
-      )
-      const commit = press.altKey ? duplicateKeyframes : moveKeyframes
-      selectRefs(commit(sheet.item.id, placements))
+      const readPlacements = () =>
+        refsOf(sheet, new Set([...(frames?.keys() ?? []), ...values.keys()])).map(
+          (ref): KeyPlacement => ({
+            ref,
+            frame: frames?.get(ref.keyframeId) ?? lookUp(sheet.metaById, ref.keyframeId).keyframe.frame,
+            value: values.get(ref.keyframeId),
+          }),
+        )
+      commitPlacements(sheet.item.id, readPlacements, press.altKey)
     },
-    leave: () => KeyPreviewStore.setState(NO_PREVIEW),
+    cancel: () => KeyPreviewStore.setState(NO_PREVIEW),
   })
 }
 
@@ -111,7 +114,11 @@ export function startEaseHandleDrag(
     },
     end() {
       const ease = KeyPreviewStore.getState().eases?.get(id)
-      if (ease) setKeyframeTiming(sheet.item.id, refsOf(sheet, [id]), () => ({ own: { temporalEase: ease } }))
+      const itemId = sheet.item.id
+      if (!ease) return
+      editKeys('UPDATE_KEYFRAMES', { itemId, count: 1 }, () =>
+        setKeyframeTiming(itemId, refsOf(sheet, [id]), () => ({ own: { temporalEase: ease } })),
+      )
     },
     leave: () => KeyPreviewStore.setState(NO_PREVIEW),
   })

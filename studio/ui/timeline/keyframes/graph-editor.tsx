@@ -1,7 +1,7 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import { type PointerEvent, useLayoutEffect, useMemo } from 'react'
+import { memo, type PointerEvent, useLayoutEffect } from 'react'
 import { onCanvasesLost } from '@/base/canvas-loss'
-import { firstOf, lookUp } from '@/base/known-entries'
+import { firstOf } from '@/base/known-entries'
 import { useElement } from '@/base/use-element'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -10,11 +10,11 @@ import { KeyframeEditorStore, KeyPreviewStore } from './editor-store'
 import { KeyframeViewStore } from './editor-view'
 import { startEaseHandleDrag, startGraphKeyDrag } from './graph-drag'
 import './graph-editor.css'
-import { graphPointsOf, paintGraph, speedOfRow } from './graph-painting'
+import { graphPointsOf, paintGraph } from './graph-painting'
 import { fitGraphValueRange, propertyValueRange, temporalEaseHandlePosition } from './graph-rules'
 import { GraphValueStore } from './graph-view'
 import { clusterByFrames, clusterTitle, type ShownFrames, useShownKeyFrames } from './key-clusters'
-import { startKeyMarquee } from './key-marquee'
+import { standFor, startKeyMarquee } from './key-marquee'
 import { axisProxyOf, type KeyRow } from './key-rows'
 import type { KeySheet } from './key-sheet'
 import { keyframePropertyLabel } from './property-labels'
@@ -22,7 +22,7 @@ import { onThemeChange } from './theme-changes'
 import { keyValueText, valueText } from './value-text'
 
 /** The values of the active row as a curve over time, with those of its other axis. */
-export function GraphEditor({ sheet }: { sheet: KeySheet }) {
+export const GraphEditor = memo(function GraphEditor({ sheet }: { sheet: KeySheet }) {
   const translate = useTranslate()
   const graph = useElement<HTMLDivElement>()
   const canvas = useElement<HTMLCanvasElement>()
@@ -31,7 +31,6 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
   const rows = graphRowsOf(sheet, activeProperty)
   const leading = rows[0]?.property
   const shown = useShownKeyFrames(Math.max(0, ...rows.map(({ keys }) => keys.length)))
-  const speed = useMemo(() => speedOfRow(sheet, leading), [sheet, leading])
 
   useLayoutEffect(() => {
     const sizes = new ResizeObserver(([entry]) => {
@@ -47,14 +46,12 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rows are those of the sheet
   useLayoutEffect(() => {
     const { min, max, fitted } = GraphValueStore.getState()
-    const isOutside = rows.some(({ keys }) =>
-      keys.some(({ value }) => Number(value) < min || Number(value) > max),
-    )
+    const isOutside = endValuesOf(rows).some((value) => value < min || value > max)
     if (isOutside && min === fitted.min && max === fitted.max) fitValues(rows)
   }, [sheet])
   useLayoutEffect(() => {
     const paint = () => {
-      paintGraph(canvas.current, sheet, rows, speed)
+      paintGraph(canvas.current, sheet, rows)
       placeGraphElements(graph.current, sheet, rows)
     }
     paint()
@@ -83,7 +80,7 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
       <div className="quobrix-marquee" ref={marquee} />
     </div>
   )
-}
+})
 
 interface GraphRowKeysProps {
   sheet: KeySheet
@@ -95,10 +92,12 @@ function GraphRowKeys({ sheet, row, shown }: GraphRowKeysProps) {
   const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
   const isLocked = useStore(KeyframeEditorStore, (state) => state.lockedProperties.has(row.property))
   const { property, keys } = row
-  const placeOf = new Map(keys.map((key, at) => [key, at]))
-  return clusterByFrames(keys, shown).map((cluster) => {
+  const clusters = clusterByFrames(keys, shown)
+  let next = clusters[0] ? keys.indexOf(firstOf(clusters[0])) : 0
+  return clusters.map((cluster) => {
     const keyframe = firstOf(cluster)
-    const at = lookUp(placeOf, keyframe)
+    const at = next
+    next += cluster.length
     const { id, frame, temporalEase, roving } = keyframe
     const ids = cluster.map((key) => key.id)
     const isCluster = ids.length > 1
@@ -108,8 +107,8 @@ function GraphRowKeys({ sheet, row, shown }: GraphRowKeysProps) {
         !isCluster && !axisProxyOf(property) && temporalEase?.[side] && keys[side === 'in' ? at - 1 : at + 1],
     )
     const drag = (side: 'in' | 'out') => (event: PointerEvent<HTMLElement>) => {
-      const points = graphPointsOf(sheet, row)
-      startEaseHandleDrag(event, sheet, side, points[at]!, points[side === 'in' ? at - 1 : at + 1]!)
+      const pointAt = graphPointsOf(sheet, row)
+      startEaseHandleDrag(event, sheet, side, pointAt(at)!, pointAt(side === 'in' ? at - 1 : at + 1)!)
     }
     return [
       ...sides.map((side) => (
@@ -120,7 +119,8 @@ function GraphRowKeys({ sheet, row, shown }: GraphRowKeysProps) {
           className="quobrix-ease-handle"
           aria-label={`${keyframePropertyLabel(property)}, ${side}`}
           data-ease-handle={side}
-          data-handle-of={id}
+          data-key-property={property}
+          data-key-place={at}
           disabled={isLocked}
           onPointerDown={drag(side)}
         />
@@ -132,7 +132,9 @@ function GraphRowKeys({ sheet, row, shown }: GraphRowKeysProps) {
         className="quobrix-key"
         data-testid={`graph-keyframe-${property}-${id}`}
         data-motion-keyframe-id={id}
-        data-keyframe-cluster={isCluster ? JSON.stringify(ids) : undefined}
+        data-key-property={property}
+        data-key-place={at}
+        ref={standFor(ids)}
         data-shape={isCluster ? 'group' : roving ? 'roving' : 'key'}
         data-selected={isSelected || undefined}
         aria-label={
@@ -162,7 +164,7 @@ function graphRowsOf({ rows }: KeySheet, activeProperty: string | null): KeyRow[
 function fitValues(rows: readonly KeyRow[]): void {
   const [leading] = rows
   if (!leading) return
-  const values = rows.flatMap(({ keys }) => keys.map(({ value }) => Number(value)))
+  const values = endValuesOf(rows)
   const range = propertyValueRange(propertyDefinition(leading.property), values, { min: 0, max: 1 })
   const everything = { min: Number.NEGATIVE_INFINITY, max: Number.POSITIVE_INFINITY }
   GraphValueStore.getState().fitValues(
@@ -170,41 +172,42 @@ function fitValues(rows: readonly KeyRow[]): void {
   )
 }
 
+/** The lowest and the highest, if there are any. */
+function endValuesOf(rows: readonly KeyRow[]): number[] {
+  let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const { keys } of rows) {
+    for (const { value } of keys) {
+      low = Math.min(low, Number(value))
+      high = Math.max(high, Number(value))
+    }
+  }
+  return low <= high ? [low, high] : []
+}
+
 /** Keys and handles stand over the canvas. */
 function placeGraphElements(graph: HTMLElement, sheet: KeySheet, rows: readonly KeyRow[]): void {
   const { fps } = useTimelineStore.getState()
-  const elements = new Map(
-    Array.from(
-      graph.querySelectorAll<HTMLElement>('[data-motion-keyframe-id], [data-ease-handle]'),
-      (element) => {
-        const { motionKeyframeId, handleOf, easeHandle } = element.dataset
-        return [motionKeyframeId ?? `${handleOf} ${easeHandle}`, element] as const
-      },
-    ),
-  )
-  const place = (name: string, { x, y }: { x: number; y: number }) => {
-    const element = elements.get(name)
-    if (element) element.style.translate = `${x}px ${y}px`
-    return element
-  }
-  for (const row of rows) {
-    const points = graphPointsOf(sheet, row)
-    for (const [at, point] of points.entries()) {
-      const { id, frame, value, temporalEase } = point.keyframe
-      const key = place(id, point)
-      // Most of thousands are beside the view or drawn with others.
-      if (!key) continue
-      const label = key.querySelector('output')
-      if (label) label.textContent = `${Math.round(frame)} · ${valueText(row.property, Number(value))}`
-      for (const side of ['in', 'out'] as const) {
-        const other = points[side === 'in' ? at - 1 : at + 1]
-        const handle = temporalEase?.[side]
-        if (!other || !handle) continue
-        const end = temporalEaseHandlePosition(point, other, side, handle, fps)
-        const element = place(`${id} ${side}`, end)
-        element?.style.setProperty('--stem', `${Math.hypot(end.x - point.x, end.y - point.y)}px`)
-        element?.style.setProperty('--turn', `${Math.atan2(point.y - end.y, point.x - end.x)}rad`)
-      }
+  const pointsOf = new Map(rows.map((row) => [row.property, graphPointsOf(sheet, row)]))
+  for (const element of graph.querySelectorAll<HTMLElement>('[data-key-place]')) {
+    const { keyProperty = '', keyPlace, easeHandle } = element.dataset
+    const pointAt = pointsOf.get(keyProperty)
+    const at = Number(keyPlace)
+    const point = pointAt?.(at)
+    if (!point) continue
+    const { frame, value, temporalEase } = point.keyframe
+    if (!easeHandle) {
+      element.style.translate = `${point.x}px ${point.y}px`
+      const label = element.querySelector('output')
+      if (label) label.textContent = `${Math.round(frame)} · ${valueText(keyProperty, Number(value))}`
+      continue
     }
+    const side = easeHandle as 'in' | 'out'
+    const other = pointAt?.(side === 'in' ? at - 1 : at + 1)
+    const handle = temporalEase?.[side]
+    if (!other || !handle) continue
+    const end = temporalEaseHandlePosition(point, other, side, handle, fps)
+    element.style.translate = `${end.x}px ${end.y}px`
+    element.style.setProperty('--stem', `${Math.hypot(end.x - point.x, end.y - point.y)}px`)
+    element.style.setProperty('--turn', `${Math.atan2(point.y - end.y, point.x - end.x)}rad`)
   }
 }

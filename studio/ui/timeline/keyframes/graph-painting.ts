@@ -1,14 +1,15 @@
 import { interpolateLane, sampleLaneSpeed } from '@/animation/values/interpolation'
+import { firstPlace } from '@/base/binary-search'
 import type { Point } from '@/base/geometry'
 import { firstOf, lastOf } from '@/base/known-entries'
 import type { VectorKeyframe, VectorProperty } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { findKeyframeLane } from '@/editing/keys/lanes'
-import { KeyPreviewStore } from './editor-store'
-import { frameToX, KeyframeViewStore, xToFrame } from './editor-view'
+import { type KeyPreview, KeyPreviewStore } from './editor-store'
+import { frameToX, KeyframeViewStore, pixelsPerFrame, xToFrame } from './editor-view'
 import { type GraphPoint, graphCurveProgress } from './graph-rules'
 import { GraphValueStore, valueToY } from './graph-view'
-import { axisOf, axisProxyOf, axisUnit, type KeyRow } from './key-rows'
+import { axisOf, axisProxyOf, axisUnit, type KeyRow, type RowKey } from './key-rows'
 import type { KeySheet } from './key-sheet'
 import { sampleProceduralCurve } from './procedural-curve'
 import { valueText } from './value-text'
@@ -16,49 +17,45 @@ import { valueText } from './value-text'
 const MOST_PIXEL_RATIO = 2
 const CLOSEST_LINES_PX = 36
 const SAMPLE_PX = 2
+const POINTS_A_STROKE = 32
 const LABEL_ROOM_PX = 6
 /** Of the graph's height, for the highest speed. */
 const SPEED_SHARE = 0.3
 
-/** The keys of a row where they show now, with what is being dragged. */
-export function graphPointsOf({ keyframes }: KeySheet, { property, keys }: KeyRow): GraphPoint[] {
+/** Where a key of the row shows now, by its place in it, with what is being dragged. */
+export function graphPointsOf(
+  { keyframes }: KeySheet,
+  { property, keys }: KeyRow,
+): (at: number) => GraphPoint | undefined {
   const preview = KeyPreviewStore.getState()
+  const isDragging = Boolean(preview.frames || preview.values || preview.eases)
   const lane = findKeyframeLane(keyframes, property)
   const stored = lane?.kind === 'vector' ? lane.keyframes : null
-  return keys.map((key, at) => {
-    const temporalEase = preview.eases?.get(key.id) ?? key.temporalEase
-    const keyframe = {
-      ...key,
-      frame: preview.frames?.get(key.id) ?? key.frame,
-      value: preview.values?.get(key.id) ?? key.value,
-      ...(temporalEase && { temporalEase }),
-    }
+  return (at) => {
+    const key = keys[at]
+    if (!key) return undefined
+    const keyframe = isDragging ? previewedKey(key, preview) : key
     return {
       x: frameToX(keyframe.frame),
       y: valueToY(Number(keyframe.value)),
       keyframe,
       ...(stored && { temporalValueDistance: distanceToNext(stored, at) }),
     }
-  })
+  }
 }
 
-type LaneSpeed = ReturnType<typeof sampleLaneSpeed>
-
-/** How fast a layer travels along its path, which neither of its axes tells. */
-export function speedOfRow({ keyframes }: KeySheet, property: string | undefined): LaneSpeed {
-  const lane = property === undefined ? null : findKeyframeLane(keyframes, property)
-  return lane?.kind === 'vector'
-    ? sampleLaneSpeed(lane.property, lane.keyframes, openTimelineCanvas().fps)
-    : []
+function previewedKey(key: RowKey, { frames, values, eases }: KeyPreview): RowKey {
+  const temporalEase = eases?.get(key.id) ?? key.temporalEase
+  return {
+    ...key,
+    frame: frames?.get(key.id) ?? key.frame,
+    value: values?.get(key.id) ?? key.value,
+    ...(temporalEase && { temporalEase }),
+  }
 }
 
 /** Lines of equal values, then the curve of each row; the first leads and has a speed. */
-export function paintGraph(
-  canvas: HTMLCanvasElement,
-  sheet: KeySheet,
-  rows: readonly KeyRow[],
-  speed: LaneSpeed,
-): void {
+export function paintGraph(canvas: HTMLCanvasElement, sheet: KeySheet, rows: readonly KeyRow[]): void {
   const { width } = KeyframeViewStore.getState()
   const { height } = GraphValueStore.getState()
   const context = canvas.getContext('2d')
@@ -72,7 +69,7 @@ export function paintGraph(
   const colorOf = (name: string) => style.getPropertyValue(name)
   const [leading] = rows
   if (leading) {
-    paintSpeed(context, leading, speed, { fill: colorOf('--accent-tint'), text: style.color })
+    paintSpeed(context, sheet, leading, { fill: colorOf('--accent-tint'), text: style.color })
     paintValueLines(context, leading.property, { line: colorOf('--line-soft'), text: style.color })
   }
   for (const [at, row] of [...rows.entries()].reverse()) {
@@ -86,19 +83,22 @@ export function paintGraph(
 }
 
 function curveOf(sheet: KeySheet, row: KeyRow): Point[] {
-  const points = graphPointsOf(sheet, row)
+  const places = drawnPlacesOf(row)
+  const pointAt = graphPointsOf(sheet, row)
+  const points = places.flatMap((at) => pointAt(at) ?? [])
   const first = points[0]
   const last = points.at(-1)
   if (!first || !last) return []
   const { width } = KeyframeViewStore.getState()
+  const { fps } = openTimelineCanvas()
   const exact = storedPathOf(sheet, row)
   const curve: Point[] = [{ x: Math.min(0, first.x), y: first.y }]
-  for (const [at, from] of points.entries()) {
+  for (const [index, from] of points.entries()) {
     curve.push(from)
-    const to = points[at + 1]
-    if (!to || to.x < 0 || from.x > width) continue
+    const to = points[index + 1]
+    // Between two of a crowd the line is straight.
+    if (!to || places[index + 1] !== places[index]! + 1) continue
     const distance = Number(to.keyframe.value) - Number(from.keyframe.value)
-    const { fps } = openTimelineCanvas()
     for (let x = Math.max(0, from.x) + SAMPLE_PX; x < Math.min(width, to.x); x += SAMPLE_PX) {
       const progress = graphCurveProgress(
         (x - from.x) / (to.x - from.x),
@@ -116,6 +116,33 @@ function curveOf(sheet: KeySheet, row: KeyRow): Point[] {
   return [...curve, { x: Math.max(width, last.x), y: last.y }]
 }
 
+/** Places of the keys in view and of one beyond each end. Where many share a few pixels, four of them make the line. */
+function drawnPlacesOf({ keys }: KeyRow): number[] {
+  const { width } = KeyframeViewStore.getState()
+  const { frames } = KeyPreviewStore.getState()
+  const [start, end] = [xToFrame(0), xToFrame(width)]
+  const frameAt = (at: number) => frames?.get(keys[at]!.id) ?? keys[at]!.frame
+  const valueAt = (at: number) => Number(keys[at]!.value)
+  const first = Math.max(0, firstPlace(keys.length, (at) => frameAt(at) >= start) - 1)
+  const last = Math.min(
+    keys.length - 1,
+    firstPlace(keys.length, (at) => frameAt(at) > end),
+  )
+  const step = SAMPLE_PX / pixelsPerFrame()
+  const places: number[] = []
+  for (let from = first; from <= last; ) {
+    const until = keys[from]!.frame + step
+    let [at, lowest, highest] = [from + 1, from, from]
+    for (; at <= last && keys[at]!.frame < until; at++) {
+      if (valueAt(at) < valueAt(lowest)) lowest = at
+      if (valueAt(at) > valueAt(highest)) highest = at
+    }
+    places.push(...new Set([from, Math.min(lowest, highest), Math.max(lowest, highest), at - 1]))
+    from = at
+  }
+  return places
+}
+
 /** A layer travels along its path: its axes are no straight mixes of the keys. While dragging, the mix is near enough. */
 function storedPathOf(
   { item, keyframes }: KeySheet,
@@ -131,15 +158,21 @@ function storedPathOf(
   return (frame) => interpolateLane(vector, lane.keyframes, frame, { x: 0, y: 0 }, canvas.fps)[axis] * unit
 }
 
-/** It rises from the bottom. */
+/** How fast a layer travels along its path, which neither of its axes tells. It rises from the bottom. */
 function paintSpeed(
   context: CanvasRenderingContext2D,
+  { keyframes }: KeySheet,
   { property }: KeyRow,
-  samples: LaneSpeed,
   { fill, text }: { fill: string; text: string },
 ): void {
   const { frames, values, eases } = KeyPreviewStore.getState()
-  if (frames || values || eases) return
+  const lane = findKeyframeLane(keyframes, property)
+  if (lane?.kind !== 'vector' || frames || values || eases) return
+  const { startFrame, endFrame } = KeyframeViewStore.getState()
+  const samples = sampleLaneSpeed(lane.property, lane.keyframes, openTimelineCanvas().fps, {
+    from: startFrame,
+    to: endFrame,
+  })
   const highest = samples.reduce((top, sample) => (sample.speed > top.speed ? sample : top), {
     frame: 0,
     speed: 0,
@@ -199,10 +232,13 @@ function paintValueLines(
   context.stroke()
 }
 
+/** In short pieces: one line that goes up and down hundreds of times takes many times as long. */
 function strokeLine(context: CanvasRenderingContext2D, points: readonly Point[]): void {
-  context.beginPath()
-  for (const { x, y } of points) context.lineTo(x, y)
-  context.stroke()
+  for (let from = 0; from < points.length - 1; from += POINTS_A_STROKE) {
+    context.beginPath()
+    for (const { x, y } of points.slice(from, from + POINTS_A_STROKE + 1)) context.lineTo(x, y)
+    context.stroke()
+  }
 }
 
 /** 1, 2 or 5 times a power of ten. */

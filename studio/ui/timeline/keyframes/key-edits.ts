@@ -1,18 +1,21 @@
 import { DISCRETE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/discrete-properties'
+import { runAtOnce, yieldToBrowserEventLoop } from '@quobrix/agent-core/event-loop'
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import type { Lane } from '@/animation/records'
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { interpolateLane, propertyKeysOf } from '@/animation/values/interpolation'
 import { mergeSeparatedDimensions, remapLegacyVectorKeyframeIds } from '@/animation/values/lane-edits'
+import type { Point } from '@/base/geometry'
 import { groupBy } from '@/base/group-by'
-import { newId } from '@/base/ids'
+import { idSeries } from '@/base/ids'
 import { lookUp } from '@/base/known-entries'
-import { runHistoryCommand } from '@/document/core/history'
+import { runHistoryCommand, runInTurn } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
 import { putKeys, tidyLane } from '@/document/core/keyframe-edits'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { patchRecord } from '@/document/core/patch-record'
 import type {
+  Canvas,
   DiscreteKeyframe,
   DiscreteValue,
   ItemKeyframes,
@@ -20,6 +23,7 @@ import type {
   TemporalEase,
   TimelineItem,
   VectorKeyframe,
+  VectorProperty,
 } from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -39,12 +43,34 @@ type KeyTiming = Partial<Pick<VectorKeyframe, 'easing' | 'easingConfig' | 'tempo
 
 type AnyKey = Keyframe | VectorKeyframe | DiscreteKeyframe
 
-/** One step for all keys. Answers their names, which change where two axes are joined. */
-export function moveKeyframes(itemId: string, moves: readonly KeyPlacement[]): KeyframeRef[] {
-  return editLanes(itemId, 'MOVE_KEYFRAMES', moves, ({ item, lane, entries }) => {
+/** The edits below pause now and then: a lane may hold tens of thousands of keys. */
+export type KeyEdit<Result = KeyframeRef[]> = Generator<void, Result>
+
+/** Fewer change in the task of the press. */
+const MANY_KEYS = 2000
+const KEYS_A_STEP = 500
+
+/** Runs them as one step, for very many keys while the page stays free. */
+export async function editKeys<Result>(
+  type: StepName,
+  details: { itemId?: string; count: number },
+  edit: () => KeyEdit<Result>,
+): Promise<void> {
+  if (details.count < MANY_KEYS) {
+    runHistoryCommand(type, () => runAtOnce(edit()), details)
+    return
+  }
+  await yieldToBrowserEventLoop()
+  await runInTurn(type, edit, details)
+}
+
+/** Answers the names of the keys, which change where two axes are joined. */
+export function moveKeyframes(itemId: string, moves: readonly KeyPlacement[]): KeyEdit {
+  return editLanes(itemId, moves, function* ({ item, lane, entries }) {
     const standing = keysById(lane)
     const moved = new Map<string, AnyKey>()
-    for (const { ref, storedId, frame, value } of entries) {
+    for (const [at, { ref, storedId, frame, value }] of entries.entries()) {
+      if (at % KEYS_A_STEP === 0) yield
       const key = moved.get(storedId) ?? standing.get(storedId)
       if (!key) continue
       const next = value === undefined ? key : withRowValue(item, key, ref.property, value)
@@ -58,14 +84,16 @@ export function moveKeyframes(itemId: string, moves: readonly KeyPlacement[]): K
 }
 
 /** The keys stay; answers the names of the new ones. */
-export function duplicateKeyframes(itemId: string, copies: readonly KeyPlacement[]): KeyframeRef[] {
+export function* duplicateKeyframes(itemId: string, copies: readonly KeyPlacement[]): KeyEdit {
   const newRefs: KeyframeRef[] = []
-  editLanes(itemId, 'DUPLICATE_KEYFRAMES', copies, ({ item, lane, entries }) => {
+  const newId = idSeries()
+  yield* editLanes(itemId, copies, function* ({ item, lane, entries }) {
     const origins = keysById(lane)
     // Both axes of a vector key make one copy.
     const copied = new Map<string, AnyKey>()
     const rows: { property: string; copy: string }[] = []
-    for (const { ref, storedId, frame, value } of entries) {
+    for (const [at, { ref, storedId, frame, value }] of entries.entries()) {
+      if (at % KEYS_A_STEP === 0) yield
       const copy = `${storedId}@${frame}`
       const origin = origins.get(storedId)
       if (!origin) continue
@@ -95,39 +123,45 @@ export interface NewRowKey extends KeyTiming {
 }
 
 /** New keys, also in lanes that are not there yet; one that stands on the frame gives way. Answers their names. */
-export function insertKeyframes(itemId: string, type: StepName, keys: readonly NewRowKey[]): KeyframeRef[] {
+export function* insertKeyframes(itemId: string, keys: readonly NewRowKey[]): KeyEdit {
   const newRefs: KeyframeRef[] = []
+  const newId = idSeries()
   const entries = keys.map((key) => ({ ref: { itemId, property: key.property, keyframeId: '' }, key }))
-  runHistoryCommand(type, () => {
-    editLanes(itemId, type, entries, ({ item, lane, entries: own }) => {
-      const standing = new Map(keysOf(lane).flatMap((key) => (isRoving(key) ? [] : [[key.frame, key]])))
-      // Both axes of a vector make one key.
-      const added = new Map<number, AnyKey>()
-      for (const { key } of own) {
-        added.set(key.frame, newLaneKey(item, lane, key, added.get(key.frame) ?? standing.get(key.frame)))
-      }
-      const put = putKeys(keysOf(lane), [...added.values()])
-      const ids = new Map(Array.from(added.keys(), (frame, at) => [frame, put.ids[at]!]))
-      for (const { key } of own) {
-        const keyframeId = rowKeyId(lane, key.property, lookUp(ids, key.frame))
-        newRefs.push({ itemId, property: key.property, keyframeId })
-      }
-      return put.lane
-    })
-    const { _setColorInterpolation } = KeyframesStore.getState()
-    const interpolations = new Map(keys.map((key) => [key.property, key.colorInterpolation]))
-    for (const [property, colorInterpolation] of interpolations) {
-      if (colorInterpolation) _setColorInterpolation(itemId, property, colorInterpolation)
+  yield* editLanes(itemId, entries, function* ({ item, lane, entries: own }) {
+    const standing = new Map(keysOf(lane).flatMap((key) => (isRoving(key) ? [] : [[key.frame, key]])))
+    // Both axes of a vector make one key.
+    const added = new Map<number, AnyKey>()
+    const keyOf = newLaneKeys(item, lane)
+    for (const [at, { key }] of own.entries()) {
+      if (at % KEYS_A_STEP === 0) yield
+      const shown = added.get(key.frame) ?? standing.get(key.frame)
+      added.set(key.frame, keyOf(newId(), key, shown))
     }
+    const put = putKeys(keysOf(lane), [...added.values()])
+    yield
+    const ids = new Map(Array.from(added.keys(), (frame, at) => [frame, put.ids[at]!]))
+    for (const { key } of own) {
+      const keyframeId = rowKeyId(lane, key.property, lookUp(ids, key.frame))
+      newRefs.push({ itemId, property: key.property, keyframeId })
+    }
+    return put.lane
   })
+  const { _setColorInterpolation } = KeyframesStore.getState()
+  const interpolations = new Map(keys.map((key) => [key.property, key.colorInterpolation]))
+  for (const [property, colorInterpolation] of interpolations) {
+    if (colorInterpolation) _setColorInterpolation(itemId, property, colorInterpolation)
+  }
   return newRefs
 }
 
-export function removeKeyframesByRef(itemId: string, refs: readonly KeyframeRef[]): void {
-  editLanes(itemId, 'REMOVE_KEYFRAMES', asEntries(refs), ({ lane, entries }) => {
+/** Answers no names, as none are left. */
+export function* removeKeyframesByRef(itemId: string, refs: readonly KeyframeRef[]): KeyEdit {
+  yield* editLanes(itemId, asEntries(refs), function* ({ lane, entries }) {
     const gone = new Set(entries.map((entry) => entry.storedId))
+    yield
     return keysOf(lane).filter((key) => !gone.has(key.id))
   })
+  return []
 }
 
 /** The same value for all, as their rows show it. Answers their names, as above. */
@@ -135,9 +169,10 @@ export function setKeyframeValues(
   itemId: string,
   refs: readonly KeyframeRef[],
   value: DiscreteValue,
-): KeyframeRef[] {
-  return editLanes(itemId, 'UPDATE_KEYFRAMES', asEntries(refs), ({ item, lane, entries }) => {
+): KeyEdit {
+  return editLanes(itemId, asEntries(refs), function* ({ item, lane, entries }) {
     const named = groupBy(entries, (entry) => entry.storedId)
+    yield
     return keysOf(lane).map((key) =>
       (named.get(key.id) ?? []).reduce((next, { ref }) => withRowValue(item, next, ref.property, value), key),
     )
@@ -156,19 +191,22 @@ export function setKeyframeTiming(
   itemId: string,
   refs: readonly KeyframeRef[],
   timingOf: (key: Keyframe | VectorKeyframe) => TimingEdit,
-): KeyframeRef[] {
-  return editLanes(itemId, 'UPDATE_KEYFRAMES', asEntries(refs), ({ lane, entries }) => {
+): KeyEdit {
+  return editLanes(itemId, asEntries(refs), function* ({ lane, entries }) {
     if (lane.kind === 'discrete') return lane.keyframes
     const chosen = new Set(entries.map((entry) => entry.storedId))
     let losesIncoming = false
-    return (lane.keyframes as (Keyframe | VectorKeyframe)[]).map((key) => {
-      const entered = losesIncoming ? patchRecord(key, { temporalEase: outgoingOnly(key) }) : key
-      losesIncoming = false
-      if (!chosen.has(key.id)) return entered
-      const { own, nextLosesIncoming = false } = timingOf(entered)
-      losesIncoming = nextLosesIncoming
-      return patchRecord(entered, own)
-    })
+    const timed: AnyKey[] = []
+    for (const [at, key] of (lane.keyframes as (Keyframe | VectorKeyframe)[]).entries()) {
+      if (at % KEYS_A_STEP === 0) yield
+      const entered: Keyframe | VectorKeyframe = losesIncoming
+        ? patchRecord(key, { temporalEase: outgoingOnly(key) })
+        : key
+      const edit: TimingEdit = chosen.has(key.id) ? timingOf(entered) : { own: {} }
+      losesIncoming = edit.nextLosesIncoming ?? false
+      timed.push(patchRecord(entered, edit.own))
+    }
+    return timed
   })
 }
 
@@ -178,51 +216,47 @@ interface LaneEdit<Entry> {
   entries: (Entry & { ref: KeyframeRef; storedId: string })[]
 }
 
-/** Writes the lanes of all entries at once. Answers the names by which the editor knows the same keys afterwards. */
-function editLanes<Entry extends { ref: KeyframeRef }>(
+/** Writes the lanes of all entries. Answers the names by which the editor knows the same keys afterwards. */
+function* editLanes<Entry extends { ref: KeyframeRef }>(
   itemId: string,
-  type: StepName,
   entries: readonly Entry[],
-  edit: (change: LaneEdit<Entry>) => readonly AnyKey[],
-): KeyframeRef[] {
+  edit: (change: LaneEdit<Entry>) => KeyEdit<readonly AnyKey[]>,
+): KeyEdit {
   const item = editableItem(itemId)
   const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId) ?? { itemId, properties: [] }
   let refs = entries.map(({ ref }) => ref)
   if (!item || entries.length === 0) return refs
-  runHistoryCommand(
-    type,
-    () => {
-      const lanes = new Map<string, { lane: Lane; replaces?: readonly string[] }>()
-      for (const property of new Set(refs.map((ref) => ref.property))) {
-        const { lane, replaces } = openLane(item, keyframes, property)
-        const laneKey = `${lane.kind}:${lane.property}`
-        if (lanes.has(laneKey)) continue
-        lanes.set(laneKey, { lane, replaces })
-        if (!replaces || lane.kind !== 'vector') continue
-        refs = remapLegacyVectorKeyframeIds({
-          itemId,
-          property: lane.property,
-          vectorKeyframes: lane.keyframes,
-          keyframesByProperty: Object.fromEntries(
-            replaces.map((axis) => [axis, propertyKeysOf(keyframes, axis)]),
-          ),
-          selectedKeyframes: refs,
-        }).selectedKeyframes
-      }
-      for (const { lane, replaces } of lanes.values()) {
-        const own = entries.flatMap((entry, at) => {
-          const ref = refs[at]!
-          return isRowOf(lane, ref.property) ? { ...entry, ref, storedId: storedKeyId(lane, ref) } : []
-        })
-        const edited = { ...lane, keyframes: edit({ item, lane, entries: own }) } as Lane
-        const store = KeyframesStore.getState()
-        if (replaces && edited.kind === 'vector') {
-          store._replaceScalarPropertiesWithVectorProperty(itemId, edited, replaces)
-        } else store._replaceLaneKeyframes(itemId, edited)
-      }
-    },
-    { itemId, count: entries.length },
-  )
+  const lanes = new Map<string, { lane: Lane; replaces?: readonly string[] }>()
+  for (const property of new Set(refs.map((ref) => ref.property))) {
+    const { lane, replaces } = openLane(item, keyframes, property)
+    const laneKey = `${lane.kind}:${lane.property}`
+    if (lanes.has(laneKey)) continue
+    lanes.set(laneKey, { lane, replaces })
+    if (!replaces || lane.kind !== 'vector') continue
+    refs = remapLegacyVectorKeyframeIds({
+      itemId,
+      property: lane.property,
+      vectorKeyframes: lane.keyframes,
+      keyframesByProperty: Object.fromEntries(
+        replaces.map((axis) => [axis, propertyKeysOf(keyframes, axis)]),
+      ),
+      selectedKeyframes: refs,
+    }).selectedKeyframes
+  }
+  for (const { lane, replaces } of lanes.values()) {
+    const own: LaneEdit<Entry>['entries'] = []
+    for (const [at, entry] of entries.entries()) {
+      if (at % KEYS_A_STEP === 0) yield
+      const ref = refs[at]!
+      if (isRowOf(lane, ref.property)) own.push({ ...entry, ref, storedId: storedKeyId(lane, ref) })
+    }
+    const edited = { ...lane, keyframes: yield* edit({ item, lane, entries: own }) } as Lane
+    yield
+    const store = KeyframesStore.getState()
+    if (replaces && edited.kind === 'vector') {
+      store._replaceScalarPropertiesWithVectorProperty(itemId, edited, replaces)
+    } else store._replaceLaneKeyframes(itemId, edited)
+  }
   return refs
 }
 
@@ -266,27 +300,28 @@ function rowKeyId(lane: Lane, property: string, storedId: string): string {
 }
 
 /** The other number of a vector stays as the key on its frame has it, or the way between others. */
-function newLaneKey(item: TimelineItem, lane: Lane, key: NewRowKey, standing: AnyKey | undefined): AnyKey {
-  const { property, frame, value, colorInterpolation: _lane, roving: _roving, ...timing } = key
-  const id = newId()
-  if (lane.kind === 'discrete') return { id, frame, value }
-  if (lane.kind === 'scalar') {
-    return patchRecord<Keyframe>({ id, frame, value: value as number | string, easing: 'linear' }, timing)
-  }
-  const [first, second] = VECTOR_COMPONENTS[lane.property]
+function newLaneKeys(item: TimelineItem, lane: Lane) {
   const canvas = openTimelineCanvas()
+  const base = lane.kind === 'vector' ? restOf(item, lane.property, canvas) : { x: 0, y: 0 }
+  return (id: string, key: NewRowKey, standing: AnyKey | undefined): AnyKey => {
+    const { property, frame, value, colorInterpolation: _lane, roving: _roving, ...timing } = key
+    if (lane.kind === 'discrete') return { id, frame, value }
+    if (lane.kind === 'scalar') {
+      return patchRecord<Keyframe>({ id, frame, value: value as number | string, easing: 'linear' }, timing)
+    }
+    const shown =
+      (standing as VectorKeyframe | undefined)?.value ??
+      interpolateLane(lane.property, lane.keyframes, frame, base, canvas.fps)
+    const placed = patchRecord<VectorKeyframe>({ id, frame, value: shown, easing: 'linear' }, timing)
+    return withRowValue(item, placed, property, value)
+  }
+}
+
+function restOf(item: TimelineItem, property: VectorProperty, canvas: Canvas): Point {
+  if (property === 'scale') return { x: 100, y: 100 }
+  const [first, second] = VECTOR_COMPONENTS[property]
   const base = fittedTransform(item, canvas)
-  const rest =
-    lane.property === 'scale' ? { x: 100, y: 100 } : { x: Number(base[first]), y: Number(base[second]) }
-  const shown =
-    (standing as VectorKeyframe | undefined)?.value ??
-    interpolateLane(lane.property, lane.keyframes, frame, rest, canvas.fps)
-  return withRowValue(
-    item,
-    patchRecord<VectorKeyframe>({ id, frame, value: shown, easing: 'linear' }, timing),
-    property,
-    value,
-  )
+  return { x: Number(base[first]), y: Number(base[second]) }
 }
 
 function withRowValue(item: TimelineItem, key: AnyKey, property: string, value: DiscreteValue): AnyKey {

@@ -15,10 +15,16 @@ export function startKeyMarquee(press: ReactPointerEvent<HTMLElement>, frame: HT
   })
 }
 
-/** Of a key's button, which stands for several where they lie close together. */
-export function keyframeIdsOf(key: HTMLElement): string[] {
-  const { keyframeCluster } = key.dataset
-  return keyframeCluster ? JSON.parse(keyframeCluster) : [dataOf(key, 'motionKeyframeId')]
+/** Of the buttons that stand for several keys: too many to be written on them. */
+const clusters = new WeakMap<HTMLElement, readonly string[]>()
+
+/** For the `ref` of a key's button. */
+export function standFor(ids: readonly string[]) {
+  return (key: HTMLElement | null) => void (key && clusters.set(key, ids))
+}
+
+export function keyframeIdsOf(key: HTMLElement): readonly string[] {
+  return clusters.get(key) ?? [dataOf(key, 'motionKeyframeId')]
 }
 
 /** Pressed beside the keys: a frame selects those that it holds, a plain click none; with Shift more. */

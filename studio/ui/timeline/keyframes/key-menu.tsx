@@ -22,7 +22,7 @@ import { AssistantDialog } from './assistant-dialog'
 import { KeyframeEditorStore } from './editor-store'
 import { KeyDialog, KeyDialogNumber } from './key-dialog'
 import { axisProxyOf } from './key-rows'
-import { type KeySheet, refsOf } from './key-sheet'
+import { findKeyMeta, type KeySheet, refsOf } from './key-sheet'
 import { canToggleRoving, easyEase, setSelectedVelocity, toggleRoving } from './key-timing'
 import { copySelectedKeyframes } from './keyframe-clipboard'
 import { removeSelectedKeys } from './selected-keys'
@@ -104,7 +104,8 @@ function EasyEaseMenu(props: EasyEaseMenuProps) {
   const { sheet, keyframeId, onOpenVelocityDialog, onKeyframeAssistant } = props
   const translate = useTranslate()
   const text = (name: TextIn<'timeline.keyframeEditor'>) => translate(`timeline.keyframeEditor.${name}`)
-  const isPosition = axisProxyOf(sheet.metaById.get(keyframeId)?.property ?? '')?.property === 'position'
+  const meta = findKeyMeta(sheet, keyframeId)
+  const isPosition = axisProxyOf(meta?.property ?? '')?.property === 'position'
   return (
     <>
       <MenuRow label={text('easyEase')} hotkey="EASY_EASE" onSelect={() => easyEase('both')} />
@@ -116,7 +117,7 @@ function EasyEaseMenu(props: EasyEaseMenuProps) {
       <DropdownMenuSeparator />
       <MenuRow
         label={text('roveAcrossTime')}
-        isChecked={sheet.metaById.get(keyframeId)?.keyframe.roving ?? false}
+        isChecked={meta?.keyframe.roving ?? false}
         disabled={!canToggleRoving(sheet, keyframeId)}
         onSelect={() => toggleRoving(sheet, keyframeId)}
       />

@@ -19,16 +19,17 @@ function planMove(
   const metas = Object.entries(rows).flatMap(([property, keys]) =>
     keys.map((keyframe) => [keyframe.id, { property, keyframe }] as const),
   )
-  const plan = planSelectedKeyframeMove({
-    selectedIds,
-    deltaFrames,
+  const { previewFrames } = planSelectedKeyframeMove({
+    selectedIds: new Set(selectedIds),
     metaById: new Map(metas),
     isLocked: (property) => property === locked,
     keysByProperty: new Map(Object.entries(rows)),
     totalFrames: 100,
     blockedRanges: blocked,
-  })
-  return plan.previewFrames && Object.fromEntries(plan.previewFrames)
+  })(deltaFrames)
+  return (
+    previewFrames && Object.fromEntries(Array.from(previewFrames.keys(), (id) => [id, previewFrames.get(id)]))
+  )
 }
 
 describe('selected keys', () => {

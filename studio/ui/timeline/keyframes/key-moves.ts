@@ -1,4 +1,5 @@
 import type { FrameRange } from '@/editing/records'
+import type { ByKeyId } from './editor-store'
 import type { RowKey } from './key-rows'
 
 /** What a key is of, by its id. */
@@ -14,53 +15,72 @@ interface KeyBounds {
 }
 
 interface KeyMovePlan {
-  /** New frames by key id; null when nothing moves. */
-  previewFrames: ReadonlyMap<string, number> | null
+  /** Null when nothing moves. */
+  previewFrames: ByKeyId<number> | null
   appliedDelta: number
 }
 
-/** All keys move by the same number of frames: as far as the one that gets least far. */
+/** All keys move by the same number of frames: as far as the one that gets least far. Answers the plan of each way. */
 export function planSelectedKeyframeMove({
   selectedIds,
-  deltaFrames,
   metaById,
   isLocked,
   keysByProperty,
   ...bounds
 }: KeyBounds & {
-  selectedIds: Iterable<string>
-  deltaFrames: number
+  selectedIds: ReadonlySet<string>
   metaById: ReadonlyMap<string, KeyMeta>
   isLocked(property: string): boolean
   keysByProperty: ReadonlyMap<string, readonly RowKey[]>
-}): KeyMovePlan {
-  const metas = [...selectedIds].flatMap((id) => metaById.get(id) ?? [])
-  const movable = metas.filter(({ property, keyframe }) => !isLocked(property) && !keyframe.roving)
-  const [first] = movable
-  if (!first || deltaFrames === 0) return { previewFrames: null, appliedDelta: 0 }
-  const shift = clampSelectedKeyframeShift({
-    selectedIds: new Set(movable.map(({ keyframe }) => keyframe.id)),
-    keysByProperty,
-    deltaFrames,
-    totalFrames: bounds.totalFrames,
-    anchorFrame: first.keyframe.frame,
-  })
-  const reachOf = (delta: number) => {
-    const deltas = movable.map(
-      ({ keyframe: { frame } }) => placeKeyFrame(frame + delta, frame, bounds) - frame,
-    )
-    return shift > 0 ? Math.min(...deltas) : Math.max(...deltas)
+}): (deltaFrames: number) => KeyMovePlan {
+  const frames = new Set<number>()
+  // None passes nor meets a key of its row that stays.
+  const lastFrame = Math.max(0, Math.round(bounds.totalFrames) - 1)
+  let lowest = Number.NEGATIVE_INFINITY
+  let highest = Number.POSITIVE_INFINITY
+  for (const [property, keys] of keysByProperty) {
+    let standing = Number.NEGATIVE_INFINITY
+    let moving = Number.NEGATIVE_INFINITY
+    for (const { id, frame, roving } of keys) {
+      if (roving) continue
+      if (selectedIds.has(id) && !isLocked(property)) {
+        lowest = Math.max(lowest, -frame, standing + 1 - frame)
+        highest = Math.min(highest, lastFrame - frame)
+        moving = frame
+        frames.add(frame)
+      } else {
+        highest = Math.min(highest, frame - 1 - moving)
+        standing = frame
+      }
+    }
   }
-  let appliedDelta = reachOf(shift)
-  // A way that one key cuts short can end inside a transition for another.
-  for (let next = reachOf(appliedDelta); Math.abs(next) < Math.abs(appliedDelta); ) {
-    appliedDelta = next
-    next = reachOf(appliedDelta)
+  const [first] = frames
+  const reachOf = (delta: number, shorterOf: typeof Math.min) => {
+    let reach = shorterOf()
+    for (const frame of frames) reach = shorterOf(reach, placeKeyFrame(frame + delta, frame, bounds) - frame)
+    return reach
   }
-  const previewFrames = new Map(
-    movable.map(({ keyframe }) => [keyframe.id, keyframe.frame + appliedDelta] as const),
-  )
-  return { previewFrames: appliedDelta === 0 ? null : previewFrames, appliedDelta }
+  return (deltaFrames) => {
+    if (first === undefined || deltaFrames === 0) return { previewFrames: null, appliedDelta: 0 }
+    // The first key comes to stand on a whole frame.
+    const wanted = Math.round(first + deltaFrames) - first
+    const shift = Math.max(lowest, Math.min(highest, wanted))
+    const shorterOf = shift > 0 ? Math.min : Math.max
+    let appliedDelta = reachOf(shift, shorterOf)
+    // A way that one key cuts short can end inside a transition for another.
+    for (let next = reachOf(appliedDelta, shorterOf); Math.abs(next) < Math.abs(appliedDelta); ) {
+      appliedDelta = next
+      next = reachOf(appliedDelta, shorterOf)
+    }
+    if (appliedDelta === 0) return { previewFrames: null, appliedDelta }
+    const get = (id: string) => {
+      const meta = selectedIds.has(id) ? metaById.get(id) : undefined
+      const isMoving = meta && !meta.keyframe.roving && !isLocked(meta.property)
+      return isMoving ? meta.keyframe.frame + appliedDelta : undefined
+    }
+    const movingIds = () => [...selectedIds].filter((id) => get(id) !== undefined)
+    return { previewFrames: { get, keys: movingIds }, appliedDelta }
+  }
 }
 
 /**
@@ -99,45 +119,6 @@ export function planKeyStretch({
     }
   }
   return frames
-}
-
-/** A key never passes nor meets one of its row that stays. */
-function clampSelectedKeyframeShift({
-  selectedIds,
-  keysByProperty,
-  deltaFrames,
-  totalFrames,
-  anchorFrame,
-}: {
-  selectedIds: ReadonlySet<string>
-  keysByProperty: ReadonlyMap<string, readonly RowKey[]>
-  deltaFrames: number
-  totalFrames: number
-  /** Comes to stand on a whole frame. */
-  anchorFrame?: number
-}): number {
-  const lastFrame = Math.max(0, Math.round(totalFrames) - 1)
-  let lowest = Number.NEGATIVE_INFINITY
-  let highest = Number.POSITIVE_INFINITY
-  for (const keys of keysByProperty.values()) {
-    const placed = keys.filter((key) => !key.roving).sort((a, b) => a.frame - b.frame)
-    let standing = Number.NEGATIVE_INFINITY
-    let moving = Number.NEGATIVE_INFINITY
-    for (const { id, frame } of placed) {
-      if (selectedIds.has(id)) {
-        lowest = Math.max(lowest, -frame, standing + 1 - frame)
-        highest = Math.min(highest, lastFrame - frame)
-        moving = frame
-      } else {
-        highest = Math.min(highest, frame - 1 - moving)
-        standing = frame
-      }
-    }
-  }
-  if (lowest === Number.NEGATIVE_INFINITY) return 0
-  const requested =
-    anchorFrame === undefined ? Math.round(deltaFrames) : Math.round(anchorFrame + deltaFrames) - anchorFrame
-  return Math.max(lowest, Math.min(highest, requested))
 }
 
 /** A whole frame of the clip outside its transitions, for a key that comes from `fromFrame`. */

@@ -1,5 +1,6 @@
 import type { Lane } from '@/animation/records'
 import { retimeRovingKeys } from '@/animation/values/interpolation'
+import { lastKeyAt } from '@/animation/values/key-search'
 import { builtForEach } from '@/base/built-from'
 import { runHistoryCommand, runInTurn } from '@/document/core/history'
 import type { StepName } from '@/document/core/history-labels'
@@ -164,5 +165,6 @@ function keyframeIdAt(lane: Lane, frame: number): string | undefined {
     lane.kind === 'vector'
       ? retimeRovingKeys(lane.property, lane.keyframes, useTimelineStore.getState().fps)
       : lane.keyframes
-  return keys.find((key) => key.frame === frame)?.id
+  const key = keys[lastKeyAt(keys, frame)]
+  return key?.frame === frame ? key.id : undefined
 }

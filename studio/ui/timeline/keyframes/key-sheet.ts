@@ -1,4 +1,3 @@
-import { groupBy } from '@/base/group-by'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { transitionSpansForClip } from '@/document/core/transition-rules'
@@ -6,7 +5,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { FrameRange, KeyframeRef } from '@/editing/records'
-import type { KeyMeta } from './key-moves'
+import { type KeyMeta, planSelectedKeyframeMove } from './key-moves'
 import { axisProxyOf, isVectorSeparated, type KeyRow, keyRowsOf, type RowKey } from './key-rows'
 
 /** A clip's keys as the editor handles them. */
@@ -29,14 +28,38 @@ export function openKeySheet(itemId: string | null): KeySheet | null {
   const inputs = [item, keyframes, canvas.width, canvas.height, canvas.fps]
   if (latest && inputs.every((input, at) => input === latest?.inputs[at])) return latest.sheet
   const rows = keyRowsOf(item, keyframes, canvas)
-  const metaById = new Map(
-    rows.flatMap(({ property, keys }) =>
-      keys.map((keyframe) => [keyframe.id, { property, keyframe }] as const),
-    ),
-  )
   const keysByProperty = new Map(rows.map(({ property, keys }) => [property, keys]))
-  latest = { inputs, sheet: { item, keyframes, rows, metaById, keysByProperty } }
-  return latest.sheet
+  let metaById: KeySheet['metaById'] | undefined
+  const sheet: KeySheet = {
+    item,
+    keyframes,
+    rows,
+    keysByProperty,
+    // Most edits of very many keys leave none selected, and nobody asks for one by its id.
+    get metaById() {
+      metaById ??= metasOf(rows)
+      return metaById
+    },
+  }
+  latest = { inputs, sheet }
+  return sheet
+}
+
+function metasOf(rows: readonly KeyRow[]): ReadonlyMap<string, KeyMeta> {
+  const metas = new Map<string, KeyMeta>()
+  for (const { property, keys } of rows) {
+    for (const keyframe of keys) metas.set(keyframe.id, { property, keyframe })
+  }
+  return metas
+}
+
+/** Sooner than `metaById`, which holds all of them. */
+export function findKeyMeta({ rows }: KeySheet, keyframeId: string): KeyMeta | undefined {
+  for (const { property, keys } of rows) {
+    const keyframe = keys.find(({ id }) => id === keyframeId)
+    if (keyframe) return { property, keyframe }
+  }
+  return undefined
 }
 
 export function refsOf({ item, metaById }: KeySheet, ids: Iterable<string>): KeyframeRef[] {
@@ -49,16 +72,39 @@ export function refsOf({ item, metaById }: KeySheet, ids: Iterable<string>): Key
 /** With the keys of the other axis, which go along in time unless the axes are separated. */
 export function withPartnerKeys(sheet: KeySheet, ids: Iterable<string>): Set<string> {
   const all = new Set(ids)
-  const metas = [...all].flatMap((id) => sheet.metaById.get(id) ?? [])
-  for (const [property, own] of groupBy(metas, (meta) => meta.property)) {
+  for (const { property, keys } of sheet.rows) {
     const proxy = axisProxyOf(property)
     if (!proxy || isVectorSeparated(sheet.keyframes, proxy.property)) continue
-    const frames = new Set(own.map(({ keyframe }) => keyframe.frame))
-    for (const { id, frame } of sheet.keysByProperty.get(proxy.partner) ?? []) {
-      if (frames.delete(frame)) all.add(id)
+    // Both rows hold the same keys then, or one has none.
+    const partners = sheet.keysByProperty.get(proxy.partner) ?? []
+    for (const [at, { id }] of partners.length > 0 ? keys.entries() : []) {
+      if (all.has(id)) all.add(partners[at]!.id)
     }
   }
   return all
+}
+
+/** How these keys move together, and the keys that stay. */
+export function planSheetMove(
+  sheet: KeySheet,
+  movingIds: ReadonlySet<string>,
+  lockedProperties: ReadonlySet<string>,
+) {
+  const { item, rows, metaById, keysByProperty } = sheet
+  return {
+    standing: rows.map(({ property, keys }) => ({
+      property,
+      keys: keys.filter(({ id }) => !movingIds.has(id)),
+    })),
+    planMove: planSelectedKeyframeMove({
+      selectedIds: movingIds,
+      metaById,
+      isLocked: (property) => lockedProperties.has(property),
+      keysByProperty,
+      totalFrames: item.durationInFrames,
+      blockedRanges: blockedRangesOf(item),
+    }),
+  }
 }
 
 /** Where transitions cover the clip, in its own frames. */

@@ -1,9 +1,9 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { EasingConfig, TemporalHandle } from '@/document/records'
-import { KeyframeEditorStore } from './editor-store'
-import { setKeyframeTiming } from './key-edits'
+import { editKeys, setKeyframeTiming } from './key-edits'
 import { axisProxyOf } from './key-rows'
-import { type KeySheet, openKeySheet, refsOf } from './key-sheet'
+import { findKeyMeta, type KeySheet, refsOf } from './key-sheet'
+import { editSelectedKeys } from './selected-keys'
 
 export type EaseSide = 'both' | 'in' | 'out'
 
@@ -52,24 +52,23 @@ export function setSelectedVelocity(velocity: { in?: TemporalHandle; out?: Tempo
 }
 
 /** A key of the position between two others may take its time from the path. */
-export function canToggleRoving({ metaById, keysByProperty }: KeySheet, keyframeId: string): boolean {
-  const meta = metaById.get(keyframeId)
+export function canToggleRoving(sheet: KeySheet, keyframeId: string): boolean {
+  const meta = findKeyMeta(sheet, keyframeId)
   if (!meta || axisProxyOf(meta.property)?.property !== 'position') return false
-  const keys = keysByProperty.get(meta.property) ?? []
+  const keys = sheet.keysByProperty.get(meta.property) ?? []
   const at = keys.findIndex((key) => key.id === keyframeId)
   return at > 0 && at < keys.length - 1
 }
 
 export function toggleRoving(sheet: KeySheet, keyframeId: string): void {
   if (!canToggleRoving(sheet, keyframeId)) return
-  const roving = sheet.metaById.get(keyframeId)?.keyframe.roving ? undefined : true
-  setKeyframeTiming(sheet.item.id, refsOf(sheet, [keyframeId]), () => ({ own: { roving } }))
+  const roving = findKeyMeta(sheet, keyframeId)?.keyframe.roving ? undefined : true
+  const itemId = sheet.item.id
+  editKeys('UPDATE_KEYFRAMES', { itemId, count: 1 }, () =>
+    setKeyframeTiming(itemId, refsOf(sheet, [keyframeId]), () => ({ own: { roving } })),
+  )
 }
 
 function editSelectedTiming(timingOf: TimingEdit): void {
-  const { itemId, selectedIds, lockedProperties, selectRefs } = KeyframeEditorStore.getState()
-  const sheet = openKeySheet(itemId)
-  if (!sheet) return
-  const refs = refsOf(sheet, selectedIds).filter(({ property }) => !lockedProperties.has(property))
-  selectRefs(setKeyframeTiming(sheet.item.id, refs, timingOf))
+  editSelectedKeys('UPDATE_KEYFRAMES', (itemId, refs) => setKeyframeTiming(itemId, refs, timingOf))
 }

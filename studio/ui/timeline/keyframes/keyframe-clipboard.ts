@@ -1,14 +1,13 @@
 import { DISCRETE_PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/discrete-properties'
-import { drawLater } from '@/base/late-views'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
-import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
 import type { FrameRange, KeyframeRef } from '@/editing/records'
 import { KeyframeEditorStore } from './editor-store'
+import { editSheetKeys } from './key-drag'
 import { insertKeyframes, type NewRowKey, removeKeyframesByRef } from './key-edits'
 import { clampFrame } from './key-moves'
 import { blockedRangesOf, type KeySheet, openKeySheet, refsOf } from './key-sheet'
@@ -27,7 +26,7 @@ export function copySelectedKeyframes(isCut = false): void {
   const sheet = openKeySheet(itemId)
   const metas = sheet ? [...selectedIds].flatMap((id) => sheet.metaById.get(id) ?? []) : []
   if (!sheet || metas.length === 0) return
-  const first = Math.min(...metas.map(({ keyframe }) => Math.round(keyframe.frame)))
+  const first = Math.round(metas.reduce((least, { keyframe }) => Math.min(least, keyframe.frame), Infinity))
   const keyframes = metas.map(({ property, keyframe }): NewRowKey => {
     const { id: _id, value, discreteValue, ...timing } = keyframe
     const lane = sheet.keyframes?.properties.find((entry) => entry.property === property)
@@ -56,13 +55,13 @@ export function pasteKeyframes(): void {
     blockedRanges: blockedRangesOf(sheet.item),
   })
   if (payloads.length > 0) {
-    drawLater(() => {
-      HistoryStore.getState().group({ type: 'PASTE_KEYFRAMES' }, () => {
-        if (cut && ItemsStore.getState().itemById.has(cut.itemId)) removeKeyframesByRef(cut.itemId, cut.refs)
-        const refs = insertKeyframes(sheet.item.id, 'PASTE_KEYFRAMES', payloads)
-        KeyframeEditorStore.getState().selectRefs(refs)
-      })
+    const itemId = sheet.item.id
+    editSheetKeys('PASTE_KEYFRAMES', { itemId, count: payloads.length }, function* () {
+      if (cut && ItemsStore.getState().itemById.has(cut.itemId)) {
+        yield* removeKeyframesByRef(cut.itemId, cut.refs)
+      }
       KeyframeClipboardStore.setState({ cut: null })
+      return yield* insertKeyframes(itemId, payloads)
     })
   }
   const skipped = skippedUnsupported + skippedBlocked

@@ -1,6 +1,7 @@
 import './keyframe-editor-panel.css'
 import {
   type MouseEvent,
+  memo,
   type RefObject,
   useDeferredValue,
   useEffect,
@@ -23,7 +24,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { Dopesheet, GroupHeading } from './dopesheet'
 import { buildDopesheetGroups, type DopesheetGroup } from './dopesheet-groups'
 import { KeyframeEditorModeStore } from './editor-mode'
-import { KeyframeEditorStore } from './editor-store'
+import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store'
 import { EditorToolbar } from './editor-toolbar'
 import { followClipLength, keyframeScale } from './editor-view'
 import { attachEditorWheel } from './editor-wheel'
@@ -34,7 +35,7 @@ import { choosePressedKeys } from './key-drag'
 import { keyframeIdsOf } from './key-marquee'
 import { KeyMenu } from './key-menu'
 import { clampFrame } from './key-moves'
-import { type KeySheet, openKeySheet } from './key-sheet'
+import { findKeyMeta, type KeySheet, openKeySheet } from './key-sheet'
 import { easyEase } from './key-timing'
 import { copySelectedKeyframes, pasteKeyframes } from './keyframe-clipboard'
 import { OverviewScrollbar } from './overview-scrollbar'
@@ -92,13 +93,17 @@ function OpenEditor() {
 
 /** In a film of more clips the sheet comes a moment after its clip is chosen: both at once would hold the page. */
 const MANY_CLIPS = 500
+/** Rows of more are drawn a moment after an edit, bit by bit. */
+const MANY_KEYS = 2000
 
 function ClipSheet({ sheet }: { sheet: KeySheet }) {
   const isShown = useDeferredValue(true, ItemsStore.getState().items.length < MANY_CLIPS)
-  return isShown && <SheetEditor sheet={sheet} />
+  const isLong = sheet.rows.some(({ keys }) => keys.length > MANY_KEYS)
+  const drawn = useDeferredValue(sheet)
+  return isShown && <SheetEditor sheet={isLong ? drawn : sheet} />
 }
 
-function SheetEditor({ sheet }: { sheet: KeySheet }) {
+const SheetEditor = memo(function SheetEditor({ sheet }: { sheet: KeySheet }) {
   const translate = useTranslate()
   const body = useElement<HTMLDivElement>()
   const playhead = useElement<HTMLDivElement>()
@@ -118,6 +123,9 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
     [rows, keyframedOnly, bands],
   )
   useLayoutEffect(() => attachScalePlayhead(playhead.current, keyframeScale, item.from), [item.from])
+  // What was dragged stands where it is stored.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each sheet
+  useLayoutEffect(() => KeyPreviewStore.setState(NO_PREVIEW), [sheet])
   useEffect(() => {
     const { panValues } = GraphValueStore.getState()
     return attachEditorWheel(body.current, keyframeScale, isGraph ? panValues : undefined)
@@ -128,7 +136,7 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
   const openMenu = (event: MouseEvent) => {
     const key = (event.target as Element).closest<HTMLElement>('[data-motion-keyframe-id]')
     const keyframeId = key?.dataset.motionKeyframeId
-    if (!key || !keyframeId || sheet.metaById.get(keyframeId)?.keyframe.discreteValue !== undefined) return
+    if (!key || !keyframeId || findKeyMeta(sheet, keyframeId)?.keyframe.discreteValue !== undefined) return
     event.preventDefault()
     choosePressedKeys(event, keyframeIdsOf(key))
     setMenu({ at: { x: event.clientX, y: event.clientY }, keyframeId })
@@ -177,7 +185,7 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
       <KeyMenu sheet={sheet} request={menu} onClose={() => setMenu(null)} />
     </div>
   )
-}
+})
 
 /** The rows' names and values beside the graph. */
 function PropertyList({ sheet, groups }: { sheet: KeySheet; groups: readonly DopesheetGroup[] }) {
@@ -219,8 +227,12 @@ function useEditedSheet(): KeySheet | null {
     if (!sheet) return
     const { item, rows } = sheet
     const [, ...others] = buildDopesheetGroups(rows)
-    const closed = others.filter((group) => group.frameGroups.length === 0).map((group) => group.id)
-    KeyframeEditorStore.getState().openItem(item.id, item.durationInFrames, closed)
+    const closed = others.filter((group) => group.rows.every(({ keys }) => keys.length === 0))
+    KeyframeEditorStore.getState().openItem(
+      item.id,
+      item.durationInFrames,
+      closed.map(({ id }) => id),
+    )
     followClipLength(item.durationInFrames)
   }, [sheet])
   return sheet

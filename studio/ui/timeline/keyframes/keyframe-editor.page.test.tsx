@@ -14,7 +14,7 @@ import '@/ui/kit/theme.css'
 import { dragMouse, nextFrame } from '../clips/mouse-fixture'
 import { TimelinePanel } from '../timeline-panel'
 import { KeyframeEditorModeStore } from './editor-mode'
-import { KeyframeEditorStore } from './editor-store'
+import { KeyframeEditorStore, KeyPreviewStore } from './editor-store'
 import { frameToX, pixelsPerFrame } from './editor-view'
 import { KeyframeClipboardStore } from './keyframe-clipboard'
 
@@ -105,6 +105,34 @@ describe('keys in their rows', () => {
       [0, 20, 60],
       [20, 50],
     ])
+  })
+
+  test('are moved, cut and pasted by the thousand, each in one step', async () => {
+    ItemsStore.getState()._updateItems([['title', { durationInFrames: 10_000 }]])
+    const keyframes = Array.from({ length: 3000 }, (_, at) => key(`k${at}`, 2000 + at, at % 7))
+    KeyframesStore.getState()._replaceLaneKeyframes('title', {
+      kind: 'scalar',
+      property: 'rotation',
+      keyframes,
+    })
+    const drawn = () => [
+      ...document.querySelectorAll('[data-testid^=row-keyframe-rotation][data-shape=group]'),
+    ]
+    await expect.poll(() => drawn().length).toBeGreaterThan(1)
+    await userEvent.click(drawn()[1]!)
+    KeyframeEditorStore.getState().selectKeys(keyframes.map(({ id }) => id))
+    await dragKey(drawn()[1]!, 1000)
+    await expect.poll(() => framesOf('rotation')[0]).toBeGreaterThan(2500)
+    const moved = framesOf('rotation')
+    expect([moved.at(-1)! - moved[0]!, steps()]).toEqual([2999, 1])
+    await expect.poll(() => KeyPreviewStore.getState().frames).toBeNull()
+
+    await userEvent.keyboard('{Control>}x{/Control}')
+    PlaybackStore.getState().setCurrentFrame(100)
+    await userEvent.keyboard('{Control>}v{/Control}')
+    await expect.poll(() => framesOf('rotation')[0]).toBe(0)
+    expect([framesOf('rotation').length, steps()]).toEqual([3000, 2])
+    expect(KeyframeEditorStore.getState().selectedIds.size).toBe(3000)
   })
 
   test('leave a copy with Alt, and stay where they were after Escape', async () => {

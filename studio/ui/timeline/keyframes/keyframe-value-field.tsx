@@ -7,6 +7,7 @@ import { fieldFormatOf, toShown } from '@/ui/panels/inspector/field-format'
 import { useLiveValues } from '@/ui/panels/inspector/live-values'
 import { cancelPreview, commitProperties, previewProperties } from '@/ui/panels/inspector/property-edits'
 import { KeyframeEditorStore } from './editor-store'
+import { editSheetKeys } from './key-drag'
 import { setKeyframeValues } from './key-edits'
 import { openKeySheet, refsOf } from './key-sheet'
 
@@ -65,11 +66,13 @@ export function PropertyValueField(props: PropertyValueFieldProps) {
 
 /** Without selected keys the value goes to the playhead, which becomes a key where the row has some. */
 function commitKeyframeValueInput(item: TimelineItem, property: string, value: number | string): void {
-  const { selectedIds, selectKeys, selectRefs } = KeyframeEditorStore.getState()
+  const { selectedIds, selectKeys } = KeyframeEditorStore.getState()
   const sheet = openKeySheet(item.id)
   const chosen = sheet ? refsOf(sheet, selectedIds).filter((ref) => ref.property === property) : []
   if (chosen.length > 0) {
-    selectRefs(setKeyframeValues(item.id, chosen, value))
+    editSheetKeys('UPDATE_KEYFRAMES', { itemId: item.id, count: chosen.length }, () =>
+      setKeyframeValues(item.id, chosen, value),
+    )
     queueMicrotask(() => cancelPreview([item.id]))
     return
   }

@@ -1,6 +1,6 @@
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { mergeSeparatedDimensions } from '@/animation/values/lane-edits'
-import { newId } from '@/base/ids'
+import { idSeries } from '@/base/ids'
 import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemKeyframes, Keyframe, KeyframeLane, VectorKeyframe } from '@/document/records'
@@ -22,11 +22,12 @@ function separableKeys({ vectorProperties = [] }: ItemKeyframes): readonly Vecto
 }
 
 function laneOfEachAxis(keys: readonly VectorKeyframe[]): [x: KeyframeLane, y: KeyframeLane] {
+  const nextId = idSeries()
   const laneOf = (axis: 'x' | 'y'): KeyframeLane => ({
     property: axis,
     keyframes: keys.map(
       ({ frame, value, easing, easingConfig, source }): Keyframe => ({
-        id: newId(),
+        id: nextId(),
         frame,
         value: value[axis],
         easing,

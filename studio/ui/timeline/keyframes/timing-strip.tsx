@@ -9,17 +9,18 @@ import { xToFrame } from './editor-view'
 import { commitKeyFrames, slideSelectedKeys } from './key-drag'
 import { planKeyStretch } from './key-moves'
 import { blockedRangesOf, type KeySheet, withPartnerKeys } from './key-sheet'
+import { selectedKeysOf } from './selected-keys'
 
 /** From the first to the last selected key: its body slides them all, its ends make them quicker or slower. */
 export function TimingStrip({ sheet }: { sheet: KeySheet }) {
   const translate = useTranslate()
   const lane = useElement<HTMLDivElement>()
-  const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
-  const keys = [...selectedIds]
-    .flatMap((id) => sheet.metaById.get(id)?.keyframe ?? [])
-    .sort((a, b) => a.frame - b.frame)
-  const first = keys[0]
-  const last = keys.at(-1)
+  const keys = useStore(KeyframeEditorStore, () => selectedKeysOf(sheet))
+  let [first, last] = [keys[0], keys[0]]
+  for (const key of keys) {
+    if (first && key.frame < first.frame) first = key
+    if (last && key.frame >= last.frame) last = key
+  }
   useLayoutEffect(() => attachDopesheetLayout(lane.current), [])
   useLayoutEffect(() => layoutDopesheetElements(lane.current))
 
@@ -27,7 +28,7 @@ export function TimingStrip({ sheet }: { sheet: KeySheet }) {
     if (press.button !== 0 || !first || !last) return
     press.stopPropagation()
     const { left } = lane.current.getBoundingClientRect()
-    const { lockedProperties, selectRefs } = KeyframeEditorStore.getState()
+    const { selectedIds, lockedProperties } = KeyframeEditorStore.getState()
     const movingIds = withPartnerKeys(sheet, selectedIds)
     startPointerDrag(press, {
       move({ clientX }) {
@@ -45,9 +46,9 @@ export function TimingStrip({ sheet }: { sheet: KeySheet }) {
       },
       end() {
         const { frames } = KeyPreviewStore.getState()
-        if (frames) selectRefs(commitKeyFrames(sheet, frames, false))
+        if (frames) commitKeyFrames(sheet, frames, false)
       },
-      leave: () => KeyPreviewStore.setState(NO_PREVIEW),
+      cancel: () => KeyPreviewStore.setState(NO_PREVIEW),
     })
   }
   return (
