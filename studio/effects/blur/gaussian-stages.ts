@@ -69,18 +69,35 @@ fn effectInputAt(position: vec2f) -> vec4f {
 }
 
 fn averageStage(input: VertexOutput, axis: vec4f, stage: vec4f) -> vec4f {
-  var sum = vec4f(0);
-  var weights = 0.0;
-  for (var tap = -stage.z; tap <= stage.z; tap += 1.0) {
-    let offset = tap * stage.y;
-    let weight = gaussian(offset, stage.x);
-    if (stage.w > 0.5) {
-      sum += weight * preparedTap(effectInputAt(input.position.xy + offset * sign(axis.xy)));
-    } else {
-      sum += weight * inputAt(input.uv + offset * axis.xy);
-    }
-    weights += weight;
+  if (stage.w > 0.5) { return averageInput(input.uv, axis.xy, stage); }
+  // One filtered read between two neighbours stands for both.
+  let tapsPerRead = select(1.0, 2.0, stage.y == 1.0);
+  var sum = inputAt(input.uv);
+  var weights = 1.0;
+  for (var tap = 1.0; tap <= stage.z; tap += tapsPerRead) {
+    let isPair = tapsPerRead > 1.0 && tap < stage.z;
+    let outer = select(0.0, gaussian(tap + 1.0, stage.x), isPair);
+    let weight = gaussian(tap * stage.y, stage.x) + outer;
+    let place = (tap * stage.y + outer / weight) * axis.xy;
+    sum += weight * (inputAt(input.uv + place) + inputAt(input.uv - place));
+    weights += 2.0 * weight;
   }
   return sum / weights;
+}
+
+fn averageInput(uv: vec2f, pixel: vec2f, stage: vec4f) -> vec4f {
+  var sum = preparedInput(uv);
+  var weights = 1.0;
+  for (var tap = 1.0; tap <= stage.z; tap += 1.0) {
+    let place = tap * stage.y * pixel;
+    let weight = gaussian(tap * stage.y, stage.x);
+    sum += weight * (preparedInput(uv + place) + preparedInput(uv - place));
+    weights += 2.0 * weight;
+  }
+  return sum / weights;
+}
+
+fn preparedInput(uv: vec2f) -> vec4f {
+  return preparedTap(textureSampleLevel(effectInput, inputSampler, uv, 0.0));
 }
 `

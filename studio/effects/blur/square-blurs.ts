@@ -15,7 +15,8 @@ const GAUSSIAN_END = 1.5
 
 /**
  * Averages over a square, or a row or column of it. It reads `tapReach()`, the taps on each side,
- * `tapSize()`, the way between two, and `tapWeight(index)` along either axis.
+ * `tapSize()`, the way between two, and `tapWeight(index)` along either axis. Over the whole square `TAPS_PER_READ` is 2
+ * where the taps are neighbours, as one filtered read stands for both.
  */
 const SQUARE_WGSL = /* wgsl */ `
 fn gather(uv: vec2f) -> vec4f {
@@ -24,14 +25,24 @@ fn gather(uv: vec2f) -> vec4f {
   let reach = tapReach();
   var sum = vec4f(0);
   var weights = 0.0;
-  for (var y = -reach; y <= reach; y += 1.0) {
-    for (var x = -reach; x <= reach; x += 1.0) {
-      let weight = tapWeight(x) * tapWeight(y);
-      sum += weight * inputAt(uv + vec2f(x, y) * tapSize());
+  for (var y = -reach; y <= reach; y += TAPS_PER_READ) {
+    let row = readFrom(y);
+    for (var x = -reach; x <= reach; x += TAPS_PER_READ) {
+      let column = readFrom(x);
+      let weight = column.weight * row.weight;
+      sum += weight * inputAt(uv + vec2f(column.place, row.place) * tapSize());
       weights += weight;
     }
   }
   return sum / weights;
+}
+
+struct Read { place: f32, weight: f32 }
+
+fn readFrom(tap: f32) -> Read {
+  let next = select(0.0, tapWeight(tap + 1.0), TAPS_PER_READ > 1.0 && tap < tapReach());
+  let weight = tapWeight(tap) + next;
+  return Read(tap + next / weight, weight);
 }
 
 /** One filtered read between two taps stands for both. */
@@ -70,6 +81,8 @@ export const gaussianBlur = blurEffect({
     return [radius, width, height, samples, modeOf(radius, isWideGaussian(radius, samples), pass)]
   },
   gather: /* wgsl */ `${SQUARE_WGSL}
+const TAPS_PER_READ = 1.0;
+
 /** Over the whole square the taps lie in rings; rows and columns take every pixel. */
 fn tapReach() -> f32 {
   return select(floor(clamp(blur.samples, 1.0, 64.0)), ceil(blur.radius * ${GAUSSIAN_END}), isSeparate());
@@ -107,6 +120,8 @@ export const boxBlur = blurEffect({
     return [radius, width, height, modeOf(radius, isWideBox(radius), pass)]
   },
   gather: /* wgsl */ `${SQUARE_WGSL}
+const TAPS_PER_READ = 2.0;
+
 fn tapReach() -> f32 {
   return floor(blur.radius);
 }

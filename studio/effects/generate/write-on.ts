@@ -52,6 +52,8 @@ struct Brush { color: vec3f, opacity: f32, radius: f32, hardness: f32, style: f3
 
 const ON_TRANSPARENT = 1.0;
 const REVEALS = 2.0;
+/** More than the rounding of its points moves a line. */
+const ROUNDING_PX = 0.5;
 
 fn trailTexel(index: u32) -> vec4u {
   return vec4u(round(textureLoad(trail, vec2u(index % ${ROW}, index / ${ROW}), 0) * 255.0));
@@ -73,9 +75,15 @@ fn trailPoint(index: u32) -> vec2f {
   let place = vec2u(position / brush.frame * brush.side);
   let cell = place.y * u32(brush.side) + place.x;
   let end = trailNumber(cell + 1);
+  let middle = (vec2f(place) + 0.5) / brush.side * brush.frame;
+  let fromMiddle = distance(position, middle) + ROUNDING_PX;
   var nearest = brush.radius + 1.0;
   for (var line = trailNumber(cell); line < end && nearest > solid; line += 2) {
-    nearest = min(nearest, segmentDistance(position, trailPoint(line), trailPoint(line + 1)));
+    let start = trailPoint(line);
+    let stop = trailPoint(line + 1);
+    // The lines come by their distance from the middle: all others lie further away, too.
+    if (segmentDistance(middle, start, stop) > nearest + fromMiddle) { break; }
+    nearest = min(nearest, segmentDistance(position, start, stop));
   }
   let edge = softStep(brush.radius * brush.hardness - 0.5, brush.radius + 0.5, nearest);
   let cover = (1.0 - edge) * brush.opacity;

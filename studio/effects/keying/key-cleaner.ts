@@ -47,21 +47,32 @@ export const keyCleaner: GpuEffectDefinition = {
 struct Cleaner { change: f32, radius: f32, isFirst: f32, isLast: f32, clipBlack: f32, clipWidth: f32 }
 @group(0) @binding(2) var<uniform> cleaner: Cleaner;
 
+/**
+ * Of the four pixels around a corner, from the lower left one anticlockwise. Beyond the frame its edge is repeated, which
+ * lies within the disc as well.
+ */
+fn mattesAround(corner: vec2f, isFirst: bool) -> vec4f {
+  let uv = corner / vec2f(textureDimensions(effectInput));
+  if (isFirst) { return textureGather(3, effectInput, inputSampler, uv); }
+  return textureGather(0, inputTexture, inputSampler, uv) + textureGather(1, inputTexture, inputSampler, uv);
+}
+
 @fragment fn keyCleanerFragment(input: VertexOutput) -> @location(0) vec4f {
   let position = input.position.xy;
-  let size = vec2f(textureDimensions(inputTexture));
   let isFirst = cleaner.isFirst > 0.5;
-  var matte = matteAt(position, isFirst);
+  let direction = select(-1.0, 1.0, cleaner.change > 0.0);
+  var most = vec4f(direction * matteAt(position, isFirst));
   let reach = floor(cleaner.radius);
-  for (var y = -reach; y <= reach; y += 1.0) {
-    for (var x = -reach; x <= reach; x += 1.0) {
-      let place = position + vec2f(x, y);
-      if (x * x + y * y > cleaner.radius * cleaner.radius) { continue; }
-      if (any(place < vec2f(0)) || any(place >= size)) { continue; }
-      let other = matteAt(place, isFirst);
-      matte = select(min(matte, other), max(matte, other), cleaner.change > 0.0);
+  for (var y = -reach; y <= reach; y += 2.0) {
+    for (var x = -reach; x <= reach; x += 2.0) {
+      let right = x + vec4f(0, 1, 1, 0);
+      let down = y + vec4f(1, 1, 0, 0);
+      let isInside = right * right + down * down <= vec4f(cleaner.radius * cleaner.radius);
+      let others = direction * mattesAround(position + vec2f(x, y) + 0.5, isFirst);
+      most = select(most, max(most, others), isInside);
     }
   }
+  let matte = direction * max(max(most.x, most.y), max(most.z, most.w));
   if (cleaner.isLast < 0.5) { return carry(matte); }
   let clipped = clamp((matte - cleaner.clipBlack) / cleaner.clipWidth, 0.0, 1.0);
   return vec4f(effectInputAt(position).rgb, clipped);
