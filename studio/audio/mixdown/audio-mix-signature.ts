@@ -18,15 +18,20 @@ const heardTexts = new WeakMap<TimelineItem, string>()
 
 const HEARD_LANES = new Set(['volume', 'speedRamp', 'timeRemap'])
 
-/** Two equal ones mean that nothing which shapes the sound has changed. */
-export function audioMixSignature(
+/** Two equal ones mean that nothing which shapes the sound has changed. It pauses after each clip that is new to it. */
+export function* audioMixSignature(
   items: readonly TimelineItem[],
   tracks: readonly Track[],
   transitions: readonly Transition[],
   keyframes: readonly ItemKeyframes[],
   extra?: unknown,
-): string {
+): Generator<void, string> {
   const heard = items.filter(({ type }) => type === 'audio' || type === 'video' || type === 'composition')
+  for (const item of heard) {
+    if (heardTexts.has(item)) continue
+    heardTexts.set(item, heardText(item))
+    yield
+  }
   const mix = [
     tracks.map(({ id, muted, solo, volume, kind, audioEq }) => [id, muted, solo, volume, kind, audioEq]),
     transitions.map(({ leftClipId, rightClipId, durationInFrames }) => [
@@ -40,21 +45,16 @@ export function audioMixSignature(
     ]),
     extra,
   ]
-  return [...heard.map(heardText), JSON.stringify(mix)].join()
+  return [...heard.map((item) => heardTexts.get(item)), JSON.stringify(mix)].join()
 }
 
 function heardText(item: TimelineItem): string {
-  let text = heardTexts.get(item)
-  if (text === undefined) {
-    const fields = HEARD_FIELDS.map((name) => (item as TimelineItem & Fields)[name])
-    // The voice of an hour is long, and the same in all pieces of it.
-    const ducking = { ...item.audioDucking, voicedRanges: item.audioDucking?.voicedRanges?.length }
-    text = JSON.stringify([
-      ...fields,
-      ducking,
-      Object.entries(item).filter(([name]) => name.startsWith('audioEq')),
-    ])
-    heardTexts.set(item, text)
-  }
-  return text
+  const fields = HEARD_FIELDS.map((name) => (item as TimelineItem & Fields)[name])
+  // The voice of an hour is long, and the same in all pieces of it.
+  const ducking = { ...item.audioDucking, voicedRanges: item.audioDucking?.voicedRanges?.length }
+  return JSON.stringify([
+    ...fields,
+    ducking,
+    Object.entries(item).filter(([name]) => name.startsWith('audioEq')),
+  ])
 }

@@ -160,6 +160,7 @@ function* addTimeline(
   )
   const transitionSounds = windows.flatMap((window) => transitionSound(window, timeline.fps, composition))
 
+  yield
   for (const item of [...timeline.items, ...transitionSounds]) {
     const track = heardTracks.get(item.trackId)
     if (!track || !hasOwnSound(item, timeline.items)) continue

@@ -87,8 +87,8 @@ export function playTimelineSound(clock: SoundClock): () => void {
   /** Others have their turns meanwhile; what they change or start makes it pointless. */
   const getReady = async () => {
     const timer = restTimer
-    const signature = soundSignatureAt(clock.currentFrame)
-    if (signature === ready) return
+    const signature = await runInSlices(soundSignatureAt(clock.currentFrame))
+    if (restTimer !== timer || signature === ready) return
     if (plannedEdits < edits) await planInSlices()
     if (restTimer !== timer) return
     ready = signature
@@ -191,7 +191,7 @@ function liveGainOf({ path }: AudioSegment): number {
   return path.reduce((gain, { itemId }) => gain * itemGainOverride(itemId), 1)
 }
 
-function soundSignatureAt(frame: number): string {
+function soundSignatureAt(frame: number): Generator<void, string> {
   const { items, tracks, transitions, keyframes } = liveTimeline()
   return audioMixSignature(items, tracks, transitions, keyframes, frame)
 }

@@ -6,7 +6,8 @@ import { differingRecords, MAX_CHANGES, RecordIndex } from './record-index'
 interface LinkGroup {
   /** In list order. */
   members: readonly TimelineItem[]
-  /** Made when it is first asked for: most edits need none. */
+  /** Both are made when they are first asked for: most edits need none, and thousands of clips may be one group. */
+  bySource?: ReadonlyMap<string | undefined, readonly TimelineItem[]>
   soundsBySource?: ReadonlyMap<string | undefined, readonly TimelineItem[]>
 }
 

@@ -14,8 +14,12 @@ import { clipsMeetAtCut } from './transition-rules'
 
 /** The clip and the clips linked with it, in list order. */
 export function linkedGroupMembers(items: readonly TimelineItem[], itemId: string): readonly TimelineItem[] {
+  return linkGroupOf(items, itemId)?.members ?? []
+}
+
+function linkGroupOf(items: readonly TimelineItem[], itemId: string) {
   const { byKey, keyByItemId } = linkGroupsOf(items)
-  return byKey.get(keyByItemId.get(itemId) ?? '')?.members ?? []
+  return byKey.get(keyByItemId.get(itemId) ?? '')
 }
 
 /** All clips with those linked with them; some stand alone. */
@@ -130,15 +134,17 @@ export function linkedCompanionOffset(
   fps: number,
   shownNow = (item: TimelineItem) => item,
 ): number | null {
-  const members = linkedGroupMembers(items, itemId)
-  const stored = members.find((item) => item.id === itemId)
-  if (!stored) return null
+  const group = linkGroupOf(items, itemId)
+  const stored = group?.members.find((item) => item.id === itemId)
+  if (!group || !stored) return null
   const item = shownNow(stored)
-  const candidates = members
+  const source = playedSourceOf(stored)
+  group.bySource ??= groupBy(group.members, playedSourceOf)
+  const companions = source === undefined ? [] : (group.bySource.get(source) ?? [])
+  const candidates = companions
     .filter(
       (member) =>
         member.id !== itemId &&
-        playsSameSource(member, stored) &&
         // A picture that is turned round by its time remap meets a reversed sound all the same.
         !member.isReversed === !stored.isReversed,
     )

@@ -1,4 +1,5 @@
 import { isSameData } from '@quobrix/agent-core/plain-data'
+import { createTurns } from '@/base/turns'
 import type { Project } from '../records'
 import { documentPorts } from './ports'
 import { findBasis, isMadeFrom } from './project-versions'
@@ -6,6 +7,9 @@ import { findBasis, isMadeFrom } from './project-versions'
 const MAX_PROJECTS = 8
 /** Another computer may have begun with an earlier one. */
 const MAX_RECORDS = 8
+
+/** The page's own writes: one that is not remembered yet would pass for the work of another program. */
+export const inFileTurn = createTurns()
 
 /** The records of each project as this page read or wrote them, the latest first; the latest project last. */
 const knownRecords = new Map<string, Project[]>()
@@ -42,10 +46,12 @@ export function isSameFilm(a: Project, b: Project): boolean {
 
 /** Writes fields beside the timeline; edits of other programs stay for the next save to find. */
 export async function patchStoredProject(projectId: string, patch: Partial<Project>): Promise<void> {
-  let isKnown = false
-  const written = await documentPorts.updateProject(projectId, async (stored) => {
-    isKnown = !hasOutsideEdits(stored)
-    return patch
+  await inFileTurn(async () => {
+    let isKnown = false
+    const written = await documentPorts.updateProject(projectId, async (stored) => {
+      isKnown = !hasOutsideEdits(stored)
+      return patch
+    })
+    if (isKnown) rememberRecord(written)
   })
-  if (isKnown) rememberRecord(written)
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { updateProjectMetadata } from '../compositions/canvas-and-controls'
 import { createCompoundClip } from '../compositions/compound-clips'
 import { HistoryStore, stepEditorHistory } from '../core/history'
 import { updateItem } from '../core/item-commands'
@@ -447,6 +448,24 @@ describe('a project that another program writes while it is open', () => {
     expect(ItemsStore.getState().itemById.get('outside')?.from).toBe(200)
     expect(useTimelineStore.getState().isDirty).toBe(false)
     expect(files.get('p')).toBe(before)
+  })
+
+  it('is none where the window itself takes back settings while they are being saved', async () => {
+    updateProjectMetadata({ width: 1000 })
+    await saveTimeline('p', { skipThumbnail: true })
+    const { updateProject } = documentPorts
+    documentPorts.updateProject = async (...request) => {
+      documentPorts.updateProject = updateProject
+      const written = await updateProject(...request)
+      stepEditorHistory('undo')
+      await new Promise((resolve) => setTimeout(resolve))
+      return written
+    }
+    updateProjectMetadata({ width: 1080 })
+    await saveTimeline('p', { skipThumbnail: true })
+    updateProjectMetadata({ width: 1280 })
+    await saveTimeline('p', { skipThumbnail: true })
+    expect([...files.keys()]).toEqual(['p'])
   })
 
   it('keeps them when the next save was asked for before the first had found them', async () => {

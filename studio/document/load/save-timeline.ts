@@ -16,6 +16,7 @@ import type { Project, ProjectDocument } from '../records'
 import {
   basisOfOutsideEdits,
   hasOutsideEdits,
+  inFileTurn,
   isSameFilm,
   knownRecord,
   patchStoredProject,
@@ -104,19 +105,23 @@ export async function writeDocument(
     return { ...saved, versions, schemaVersion: CURRENT_SCHEMA_VERSION }
   }
   const options = { assertCurrent: assertCommit }
-  const written = restoreLost
-    ? await documentPorts.restoreProject(
-        {
-          ...project,
-          ...own,
-          ...nextVersion(knownRecord(project.id) ?? project),
-          schemaVersion: CURRENT_SCHEMA_VERSION,
-        },
-        options,
-      )
-    : await documentPorts.updateProject(project.id, change, options)
-  if (outside) rememberRecord(outside) // its writer goes on from there
-  rememberRecord(written)
+  const write = async () => {
+    const written = restoreLost
+      ? await documentPorts.restoreProject(
+          {
+            ...project,
+            ...own,
+            ...nextVersion(knownRecord(project.id) ?? project),
+            schemaVersion: CURRENT_SCHEMA_VERSION,
+          },
+          options,
+        )
+      : await documentPorts.updateProject(project.id, change, options)
+    if (outside) rememberRecord(outside) // its writer goes on from there
+    rememberRecord(written)
+    return written
+  }
+  const written = await inFileTurn(write)
   if (saved !== own && isLoaded(project.id)) {
     showOutsideEdits(own, currentContent(), saved)
     void documentPorts.reloadMedia()
@@ -140,6 +145,7 @@ export async function takeOutsideEdits(projectId: string): Promise<boolean> {
     if (isFree()) useTimelineStore.getState().markDirty()
     throw error
   })
+  await inFileTurn(async () => {}) // what this page wrote before is remembered by then
   scope.assertCurrent()
   // A save may have come and gone meanwhile: what was read is then older than the editor.
   if (!stored || !isFree() || knownRecord(projectId) !== known || !hasOutsideEdits(stored)) return false

@@ -1,5 +1,6 @@
 import { useRef, useSyncExternalStore } from 'react'
 import { clipSourceInfoAt } from '@/animation/values/source-time'
+import { groupBy } from '@/base/group-by'
 import { createStore } from '@/base/store'
 import type { Span } from '@/document/compositions/compound-tracks'
 import { ItemsStore } from '@/document/core/items-store'
@@ -168,10 +169,10 @@ export function trimPairEditInfo({
 export function useTimelineRowMeasure(filter: (itemId: string) => boolean, trackId?: string): Set<string> {
   const shown = useRef(new Set<string>())
   const readIds = () => {
-    const isEdited = trackId === undefined || isTrackEdited(trackId)
-    const ids = new Set(
-      isEdited ? [editedOneByOne(), ...editedTogether()].flatMap((list) => [...list].filter(filter)) : [],
+    const together = editedTogether().map((ids) =>
+      trackId === undefined ? ids : (idsByTrack(ids).get(trackId) ?? []),
     )
+    const ids = new Set([editedOneByOne(), ...together].flatMap((list) => [...list].filter(filter)))
     const isSame = ids.size === shown.current.size && [...ids].every((id) => shown.current.has(id))
     if (!isSame) shown.current = ids
     return shown.current
@@ -180,24 +181,27 @@ export function useTimelineRowMeasure(filter: (itemId: string) => boolean, track
 }
 
 /** Of what moves along with an edit, a list that stays the same while it runs. */
-const tracksOfLists = new WeakMap<Iterable<string>, { itemById: object; trackIds: ReadonlySet<string> }>()
+const tracksOfLists = new WeakMap<
+  Iterable<string>,
+  { itemById: object; byTrack: ReadonlyMap<string, readonly string[]> }
+>()
 
 /** Whether a running edit touches clips of the track. All others need no look at theirs with each move. */
 export function isTrackEdited(trackId: string): boolean {
   const { itemById } = ItemsStore.getState()
   return (
     editedOneByOne().some((id) => itemById.get(id)?.trackId === trackId) ||
-    editedTogether().some((ids) => tracksOf(ids).has(trackId))
+    editedTogether().some((ids) => idsByTrack(ids).has(trackId))
   )
 }
 
-function tracksOf(itemIds: Iterable<string>): ReadonlySet<string> {
+function idsByTrack(itemIds: Iterable<string>): ReadonlyMap<string, readonly string[]> {
   const { itemById } = ItemsStore.getState()
   const known = tracksOfLists.get(itemIds)
-  if (known?.itemById === itemById) return known.trackIds
-  const trackIds = new Set(Array.from(itemIds, (id) => itemById.get(id)?.trackId ?? ''))
-  tracksOfLists.set(itemIds, { itemById, trackIds })
-  return trackIds
+  if (known?.itemById === itemById) return known.byTrack
+  const byTrack = groupBy(itemIds, (id) => itemById.get(id)?.trackId ?? '')
+  tracksOfLists.set(itemIds, { itemById, byTrack })
+  return byTrack
 }
 
 function editedTogether(): Iterable<string>[] {

@@ -1,12 +1,13 @@
 import { numericProperty } from '@quobrix/agent-core/catalogue/properties'
 import { isVectorProperty, VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { cutKeyframesAtTrim } from '@/animation/values/lane-edits'
+import { groupBy } from '@/base/group-by'
 import { createLogger } from '@/base/logger'
 import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore, type NewVectorKeyframe } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
-import type { Keyframe, VectorKeyframe, VectorLane, VectorProperty } from '@/document/records'
+import type { ItemKeyframes, Keyframe, VectorKeyframe, VectorLane, VectorProperty } from '@/document/records'
 import { hasTimeRemapKeys } from '../clips/time-lanes'
 import type { DiscreteKeyEntry, KeyEntry, KeyframeRef } from '../records'
 import { editableItem } from './editable-item'
@@ -110,23 +111,24 @@ export function removeKeyframes(keys: readonly KeyframeRef[]): void {
 
 /** Whatever the kind of the lane. */
 export function removeKeyframesForProperty(itemId: string, property: string): void {
-  if (!editableItem(itemId)) return
-  runHistoryCommand(
-    'REMOVE_KEYFRAMES_FOR_PROPERTY',
-    () => {
-      const keyframes = KeyframesStore.getState()
-      const stepped = keyframes.getDiscreteKeyframesForProperty(itemId, property)
-      if (isVectorProperty(property)) keyframes._removeVectorKeyframesForProperty(itemId, property)
-      else if (stepped.length > 0) {
-        keyframes._removeDiscreteKeyframes(
-          itemId,
-          property,
-          stepped.map((key) => key.id),
-        )
-      } else keyframes._removeKeyframesForProperty(itemId, property)
+  clearLanes([{ itemId, property }])
+}
+
+/** All keys of these lanes, in one write for thousands of clips. */
+export function clearLanes(lanes: readonly Omit<KeyframeRef, 'keyframeId'>[]): void {
+  const { getKeyframesForItem, setItemKeyframes } = KeyframesStore.getState()
+  const cleared = Array.from(
+    groupBy(lanes, ({ itemId }) => itemId),
+    ([itemId, ofItem]) => {
+      const container = editableItem(itemId) && getKeyframesForItem(itemId)
+      const properties = new Set(ofItem.map(({ property }) => property))
+      return container && withoutKeys(container, properties)
     },
-    { itemId, property },
-  )
+  ).filter((container) => container !== undefined)
+  if (cleared.length === 0) return
+  runHistoryCommand('REMOVE_KEYFRAMES_FOR_PROPERTY', () => setItemKeyframes(...cleared), {
+    count: lanes.length,
+  })
 }
 
 /** Adds or replaces the key on that frame; empty when it may not stand there. */
@@ -228,6 +230,25 @@ export function trimAnimationToBounds(itemId: string): number {
     },
     { itemId },
   )
+}
+
+/** Nothing when these lanes have none. */
+function withoutKeys(container: ItemKeyframes, properties: ReadonlySet<string>): ItemKeyframes | undefined {
+  let hadKeys = false
+  const clear = <Lane extends { property: string; keyframes: unknown[] }>(lanes: Lane[]): Lane[] =>
+    lanes.map((lane) => {
+      if (lane.keyframes.length === 0 || !properties.has(lane.property)) return lane
+      hadKeys = true
+      return { ...lane, keyframes: [] }
+    })
+  const { vectorProperties, discreteProperties } = container
+  const cleared: ItemKeyframes = {
+    ...container,
+    properties: clear(container.properties),
+    ...(vectorProperties && { vectorProperties: clear(vectorProperties) }),
+    ...(discreteProperties && { discreteProperties: clear(discreteProperties) }),
+  }
+  return hadKeys ? cleared : undefined
 }
 
 function findKeyRefusal({ itemId, property, frame }: KeyEntry): { message: string; details: object } | null {

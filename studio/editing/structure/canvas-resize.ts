@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { withoutGaps } from '@quobrix/agent-core/plain-data'
 import type { GetItem } from '@/animation/records'
 import { fittedTransform } from '@/animation/values/fitted-transform'
@@ -70,41 +71,55 @@ export function resizeCanvasWithConstraints(
   newSize: Size,
   moved?: readonly TimelineItem[],
 ): void {
+  runAtOnce(resizeCanvasInSteps(oldSize, newSize, moved))
+}
+
+/** The same layer by layer, for an edit that pauses. */
+export function* resizeCanvasInSteps(
+  oldSize: Size,
+  newSize: Size,
+  moved?: readonly TimelineItem[],
+): Generator<void, void> {
   if (isSameSize(oldSize, newSize)) return
   const { items, itemById, _updateItemsTransformMap } = ItemsStore.getState()
   const { keyframes, setKeyframes } = KeyframesStore.getState()
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const along = moved ? new Set<string | null>() : timelinesAlong(activeCompositionId, oldSize)
   const { fps } = useTimelineStore.getState()
-  const open = layOutAgain({ items: moved ?? items, keyframes, fps }, oldSize, newSize, along, (id) =>
+  const open = yield* layOutAgain({ items: moved ?? items, keyframes, fps }, oldSize, newSize, along, (id) =>
     itemById.get(id),
   )
+  const resized: Composition[] = []
+  for (const id of along) {
+    const composition =
+      id === activeCompositionId ? undefined : CompositionsStore.getState().getComposition(id ?? '')
+    if (composition) resized.push(yield* resizeComposition(composition, oldSize, newSize, along))
+  }
   runHistoryCommand('RESIZE_CANVAS_WITH_CONSTRAINTS', () => {
     _updateItemsTransformMap(new Map(), open.patches)
     setKeyframes(open.keyframes)
-    for (const id of along) {
-      const composition =
-        id === activeCompositionId ? undefined : CompositionsStore.getState().getComposition(id ?? '')
-      if (composition) resizeComposition(composition, oldSize, newSize, along)
-    }
+    for (const { id, ...fields } of resized) CompositionsStore.getState().updateComposition(id, fields)
   })
 }
 
-function resizeComposition(
+function* resizeComposition(
   composition: Composition,
   from: Size,
   to: Size,
   along: ReadonlySet<string | null>,
-): void {
-  const { id, items, keyframes = [], fps } = composition
+): Generator<void, Composition> {
+  const { items, keyframes = [], fps } = composition
   const itemById = new Map(items.map((item) => [item.id, item]))
-  const laid = layOutAgain({ items, keyframes, fps }, from, to, along, (itemId) => itemById.get(itemId))
-  CompositionsStore.getState().updateComposition(id, {
+  const laid = yield* layOutAgain({ items, keyframes, fps }, from, to, along, (itemId) =>
+    itemById.get(itemId),
+  )
+  return {
+    ...composition,
     width: to.width,
     height: to.height,
     items: items.map((item) => patchItem(item, laid.patches.get(item.id) ?? {})),
     keyframes: laid.keyframes,
-  })
+  }
 }
 
 /**
@@ -144,13 +159,13 @@ function isShownWhole(clip: TimelineItem, canvas: Size): boolean {
   return isFilling && fillsAxis(-x, canvas.width, width) && !rotation && !clip.transformParent
 }
 
-function layOutAgain(
+function* layOutAgain(
   { items, keyframes, fps }: { items: readonly TimelineItem[]; keyframes: ItemKeyframes[]; fps: number },
   oldSize: Size,
   newSize: Size,
   along: Resize['along'],
   getItem: GetItem,
-): { patches: Map<string, ItemPatch>; keyframes: ItemKeyframes[] } {
+): Generator<void, { patches: Map<string, ItemPatch>; keyframes: ItemKeyframes[] }> {
   const resize: Resize = {
     from: { width: oldSize.width, height: oldSize.height, fps, textParentScale: 'scale' },
     to: { width: newSize.width, height: newSize.height },
@@ -167,6 +182,7 @@ function layOutAgain(
     const canvasHome = isSameSize(home.canvas, resize.to) ? undefined : canvasHomeOf(home)
     patches.set(item.id, { ...patch, canvasHome })
     if (home.keyframes) keysOf.set(item.id, mapKeyframes(home.keyframes, mapping, growth))
+    yield
   }
   return { patches, keyframes: keyframes.map((container) => keysOf.get(container.itemId) ?? container) }
 }

@@ -1,4 +1,4 @@
-import type { TimelineItem } from '@/document/records'
+import type { TimelineItem, Transition } from '@/document/records'
 
 /** What a track row knows of all its clips. */
 export interface ClipRowState {
@@ -33,4 +33,5 @@ export interface TimelineClipProps extends ClipRowState {
 export interface ClipRowCanvasProps extends ClipRowState {
   /** Those in or near the view, without the ones that are components. */
   items: readonly TimelineItem[]
+  transitions: readonly Transition[]
 }

@@ -5,8 +5,9 @@ import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import '@/ui/kit/theme.css'
 import { TimelinePanel } from './timeline-panel'
@@ -269,6 +270,20 @@ test('a crowded lane is painted, and its clips can be picked and have their menu
   await userEvent.click(lane('V1'), { position, button: 'right' })
   await userEvent.click(page.getByRole('menuitem', { name: /^Delete(?! and)/ }))
   await expect.poll(() => ItemsStore.getState().items).toEqual([])
+})
+
+test('transitions of a crowded lane are painted with its clips, and can be picked under the pointer', async () => {
+  const clips = Array.from({ length: 300 }, (_, at) => makeClip(`clip ${at}`, 'V1', at * 10, at * 10 + 10))
+  fillTimeline({ items: clips })
+  const fades = clips.slice(1).map(({ id }, at) => makeCrossfade(`clip ${at}`, id, 4))
+  TransitionsStore.getState().setTransitions(fades)
+  TimelineZoomStore.getState().setLevel(0.5)
+  const boxes = () => lane('V1').querySelectorAll('[data-transition-id]').length
+  await expect.poll(boxes).toBe(0)
+  await userEvent.hover(lane('V1'), { position: { x: (300 * 50) / 30, y: 30 } })
+  await expect.poll(boxes).toBe(2)
+  await userEvent.click(element('[data-transition-id="clip 29-clip 30"] span'))
+  expect(SelectionStore.getState().selectedTransitionIds).toEqual(['clip 29-clip 30'])
 })
 
 test('clips are copied, pasted at the playhead and duplicated by key', async () => {

@@ -9,13 +9,13 @@ import {
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { captureCompositionSnapshot, restoreCompositionSnapshot } from '@/document/core/composition-snapshots'
 import { CompositionsStore } from '@/document/core/compositions-store'
-import { HistoryStore } from '@/document/core/history'
+import { runInTurn } from '@/document/core/history'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { Composition, CompositionSnapshot, ProjectMetadata, Scene3DSettings } from '@/document/records'
 import { checkCanvas } from '@/document/values/canvas-rules'
 import { clipsAtFrameRate } from '@/editing/clips/clip-copies'
-import { resizeCanvasWithConstraints } from '@/editing/structure/canvas-resize'
+import { resizeCanvasInSteps, resizeCanvasWithConstraints } from '@/editing/structure/canvas-resize'
 
 /** Clips count in frames: with another rate they would last longer or shorter than their sources. */
 export function canChangeFrameRate(): boolean {
@@ -41,13 +41,13 @@ export function changeProjectSettings(patch: Partial<ProjectMetadata>): void {
     notices.error(translate('editor.canvasPanel.updateFailed'), { description: errorText(problem) })
     return
   }
-  const payload = { fields: Object.keys(patch) }
-  const timeline = captureCompositionSnapshot(null)
-  HistoryStore.getState().group({ type: 'UPDATE_PROJECT_METADATA', payload }, () => {
+  const change = function* () {
+    const timeline = captureCompositionSnapshot(null)
     if (!updateProjectMetadata(patch)) return
     if (next.fps !== before.fps) restoreCompositionSnapshot(timelineAtFrameRate(timeline, next.fps))
-    resizeCanvasWithConstraints(before, next)
-  })
+    yield* resizeCanvasInSteps(before, next)
+  }
+  void runInTurn('UPDATE_PROJECT_METADATA', change, { fields: Object.keys(patch) })
 }
 
 function timelineAtFrameRate(timeline: CompositionSnapshot, fps: number): CompositionSnapshot {

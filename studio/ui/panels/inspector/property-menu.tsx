@@ -2,11 +2,11 @@ import { type MouseEvent, useState } from 'react'
 import { animatablePropertiesOf } from '@/animation/properties/animatable-properties'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
-import { HistoryStore } from '@/document/core/history'
+import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { AutoKeyingStore, isAutoKeyed } from '@/editing/keys/auto-keyframes'
-import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { clearLanes } from '@/editing/keys/keyframe-commands'
 import { findKeyframeLane } from '@/editing/keys/lanes'
 import { ContextMenu, DropdownMenuCheckboxItem, DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -57,10 +57,7 @@ export function KeyingItems({
       items.flatMap((item) => propertiesOf(item).map((property) => ({ itemId: item.id, property }))),
       on,
     )
-  const clear = () =>
-    HistoryStore.getState().group({ type: 'CLEAR_KEYFRAMES' }, () => {
-      for (const { itemId, property } of lanes) removeKeyframesForProperty(itemId, property)
-    })
+  const clear = () => runHistoryCommand('CLEAR_KEYFRAMES', () => clearLanes(lanes))
   return (
     <>
       <DropdownMenuCheckboxItem checked={isArmed} onCheckedChange={arm}>

@@ -16,6 +16,7 @@ import { clipGeometryAttributes } from '../media-visuals/clip-geometry'
 import { framePicture } from '../media-visuals/frame-pictures'
 import { registerWindowedCanvas, repaintCanvas } from '../media-visuals/windowed-canvas'
 import type { ClipRowCanvasProps } from '../records'
+import { paintTransitions } from '../transitions/transition-painter'
 import { timelineView } from '../viewport/timeline-view'
 import { canvasTheme } from './canvas-theme'
 import { LABEL_ROW, paintClips, readRenderInputs } from './clip-painter'
@@ -45,10 +46,11 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
     let wasEdited = false
     const releases = [
       registerWindowedCanvas(element, OVERSCAN_PX, (context, window) => {
-        const { items, ...rest } = painted.current
+        const { items, transitions, ...rest } = painted.current
         const theme = canvasTheme(element)
         const row = { ...rest, window, theme, inputs: readRenderInputs(), media, pictureOf }
         paintClips(context, row, items.map(previewedClip))
+        paintTransitions(context, window, transitions, rest.fps)
         const view = { ...timelineView(), pixelsPerSecond: window.pixelsPerSecond }
         media.request(items, rest.fps, view, window.height - LABEL_ROW)
       }),

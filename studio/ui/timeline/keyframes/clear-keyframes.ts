@@ -1,7 +1,7 @@
-import { HistoryStore } from '@/document/core/history'
+import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
-import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { clearLanes } from '@/editing/keys/keyframe-commands'
 
 /** The lanes of a clip that have keys. */
 export function keyedPropertiesOf(itemId: string): string[] {
@@ -24,9 +24,8 @@ function keyedLanesOf(itemId: string) {
 
 /** One step for all of them, or for those of one property. */
 export function clearKeyframes(itemIds: readonly string[], only?: string): void {
-  HistoryStore.getState().group({ type: 'CLEAR_KEYFRAMES' }, () => {
-    for (const id of itemIds) {
-      for (const property of only ? [only] : keyedPropertiesOf(id)) removeKeyframesForProperty(id, property)
-    }
-  })
+  const lanes = itemIds.flatMap((itemId) =>
+    (only ? [only] : keyedPropertiesOf(itemId)).map((property) => ({ itemId, property })),
+  )
+  runHistoryCommand('CLEAR_KEYFRAMES', () => clearLanes(lanes))
 }

@@ -39,14 +39,19 @@ interface Registration {
 const MAX_CANVAS_PX = 8_192
 const MAX_PIXEL_RATIO = 2
 const SAME_SCALE = 0.001
+/** Rows that far above and below the visible ones are painted already; clips beside the view have an overscan. */
+const NEAR = '320px 10000px'
 
 const registrations = new Map<HTMLCanvasElement, Registration>()
 /** px, as the browser last told them; so no pass has to measure them. */
 const hostHeights = new WeakMap<Element, number>()
+/** Most rows of a film with many tracks: they are painted once they come near. */
+const farHosts = new WeakSet<Element>()
 /** Of the running pass. */
 const outdated: Registration[] = []
 let pendingPass = 0
 let hostSizes: ResizeObserver | null = null
+let hostPlaces: IntersectionObserver | null = null
 let stopFollowing = () => {}
 
 /**
@@ -64,9 +69,11 @@ export function registerWindowedCanvas(
   const item = host.closest<HTMLElement>('[data-timeline-start-frame]')
   registrations.set(canvas, { canvas, host, item, overscanPx, paint, painted: null })
   hostSizes?.observe(host)
+  hostPlaces?.observe(host)
   schedulePass()
   return () => {
     registrations.delete(canvas)
+    hostPlaces?.unobserve(host)
     if (registrations.size === 0) stopFollowing()
   }
 }
@@ -91,9 +98,21 @@ function startFollowing(): void {
     schedulePass()
   })
   hostSizes = observer
+  const places = new IntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting } of entries) {
+        if (isIntersecting) farHosts.delete(target)
+        else farHosts.add(target)
+      }
+      schedulePass()
+    },
+    { rootMargin: NEAR, scrollMargin: NEAR },
+  )
+  hostPlaces = places
   stopFollowing = () => {
     for (const release of releases) release()
     observer.disconnect()
+    places.disconnect()
     cancelAnimationFrame(pendingPass)
     pendingPass = 0
   }
@@ -113,7 +132,7 @@ function runPass(): void {
 
 function isOutdated({ host, painted }: Registration): boolean {
   const height = hostHeights.get(host)
-  if (!height) return false
+  if (!height || farHosts.has(host)) return false
   if (!painted || painted.height !== height) return true
   const { scrollLeft, viewportWidth } = timelineView()
   const { pixelsPerSecond } = TimelineZoomStore.getState()

@@ -4,7 +4,7 @@ import { useStore } from '@/base/use-store'
 import { queryIntervalIndex } from '@/document/core/interval-index'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TimelineItem, Track } from '@/document/records'
+import type { TimelineItem, Track, Transition } from '@/document/records'
 import { useTimelineRowMeasure } from '@/editing/interaction/edit-previews'
 import type { FrameRange } from '@/editing/records'
 import { TimelineClipView } from '../clips/clip-view'
@@ -12,7 +12,7 @@ import { useSyncOffsets } from '../clips/linked-sync'
 import { PendingMedia } from '../clips/pending-media'
 import { previewedPlace } from '../clips/previewed-clip'
 import { ClipRowCanvas } from '../clips/row-canvas'
-import { LaneTransitions } from '../transitions/lane-transitions'
+import { LaneTransitions, useTransitionsInView } from '../transitions/lane-transitions'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { pixelsToFrame } from '../viewport/scale'
 import { useShownFrames } from '../viewport/shown-frames'
@@ -21,6 +21,7 @@ import { useDrawnClips } from './drawn-clips'
 import { isTrackDisabled } from './track-commands'
 
 const COMPACT_WIDTH_PX = 28
+const NO_TRANSITIONS: readonly Transition[] = []
 
 interface TrackLaneProps {
   track: Track
@@ -35,6 +36,8 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
   const [hoveredId, setHoveredId] = useState<string | null>(null)
   const { components, painted } = useDrawnClips(inView, hoveredId)
   const hasPainted = painted.length > 0
+  const transitions = useTransitionsInView(id, inView, shown)
+  const paintsTransitions = hasPainted && transitions.isCrowded
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const pixelsPerFrame = useContentPixelsPerSecond() / fps
   const syncOffsets = useSyncOffsets(components, fps)
@@ -72,7 +75,13 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
       onPointerDownCapture={hasPainted ? pressPainted : undefined}
     >
       <div className="quobrix-track-content" data-timeline-track-content-layer="" ref={contentLayer}>
-        {hasPainted && <ClipRowCanvas items={painted} {...rowState} />}
+        {hasPainted && (
+          <ClipRowCanvas
+            items={painted}
+            transitions={paintsTransitions ? transitions.inView : NO_TRANSITIONS}
+            {...rowState}
+          />
+        )}
         {components.length > 0 && (
           <ClipGrid label={name}>
             {components.map((item, at) => (
@@ -91,7 +100,11 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
           </ClipGrid>
         )}
         <PendingMedia trackId={id} />
-        <LaneTransitions trackId={id} clips={inView} shown={shown} />
+        <LaneTransitions
+          transitions={transitions.inView}
+          isCrowded={paintsTransitions}
+          hoveredClipId={hoveredId}
+        />
       </div>
     </div>
   )
