@@ -161,8 +161,17 @@ measure('change the volume of all', () =>
   page.getByRole('slider', { name: 'Volume', exact: true }).first().press('ArrowLeft'),
 )
 measure('undo the volume', () => page.keyboard.press('Control+z'))
-measure('replace a medium', async () => {
+measure('drop all assets on the timeline', async () => {
   await panel('Assets').click()
+  await media.first().click()
+  await page.keyboard.press('Control+a')
+  const { x, y } = (await media.first().boundingBox())!
+  const ruled = (await ruler.boundingBox())!
+  await dragMouse([x + 40, y + 30], [ruled.x + 500, ruled.y + 150])
+  await page.getByText('1500 clips selected').waitFor()
+})
+measure('undo the drop', () => page.keyboard.press('Control+z'))
+measure('replace a medium', async () => {
   await media.first().click({ button: 'right' })
   await page.getByText('Replace in the film').click()
 })

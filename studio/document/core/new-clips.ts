@@ -60,6 +60,8 @@ interface ClipRequest extends Omit<SourceRequest, 'durationInFrames'> {
   thumbnailUrl?: string | null
   canvasWidth: number
   canvasHeight: number
+  /** For thousands of clips at once. */
+  nextId?(): string
 }
 
 export interface ModelClipOptions {
@@ -90,11 +92,12 @@ export function createMediaClipItems({
   linkVideoAudio?: boolean
   createLinkedGroupId?: boolean
 }): TimelineItem[] {
-  const isVideo = request.mediaType === 'video'
+  const { mediaType, nextId = newId } = request
+  const isVideo = mediaType === 'video'
   const shared = {
     ...request,
-    originId: newId(),
-    linkedGroupId: isVideo && (linkVideoAudio || createLinkedGroupId) ? newId() : undefined,
+    originId: nextId(),
+    linkedGroupId: isVideo && (linkVideoAudio || createLinkedGroupId) ? nextId() : undefined,
   }
   const clip = createMediaClipItem({ ...shared, placement: placements.primary })
   if (!isVideo || !linkVideoAudio || !placements.linkedAudio) return [clip]
@@ -109,10 +112,11 @@ export function createMediaClipItem({
   ...request
 }: ClipRequest & { placement: ClipPlacement; originId?: string; linkedGroupId?: string }): TimelineItem {
   const { media, mediaType, mediaId, blobUrl, thumbnailUrl, canvasWidth, canvasHeight } = request
+  const { nextId = newId } = request
   const source = clipSourceRange({ ...request, durationInFrames: placement.durationInFrames })
   const { durationInFrames, ...timing } = source
   const base: NewItemBase = {
-    id: newId(),
+    id: nextId(),
     trackId: placement.trackId,
     from: placement.from,
     durationInFrames,

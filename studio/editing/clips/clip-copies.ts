@@ -1,3 +1,4 @@
+import { runAtOnce } from '@quobrix/agent-core/event-loop'
 import { scanExpressionDependencies } from '@/animation/drivers/expressions'
 import { groupBy } from '@/base/group-by'
 import { idRenewal, newId } from '@/base/ids'
@@ -72,7 +73,15 @@ export function clipsAtFrameRate<Clips extends TakenClips>(clips: Clips, fps: nu
 
 /** Copies of the clips at their places on the open timeline, with all that was taken. Call it inside a command. */
 export function addCopies(clips: TakenClips, placements: readonly CopyPlace[]): TimelineItem[] {
+  return runAtOnce(addCopiesInSteps(clips, placements))
+}
+
+export function* addCopiesInSteps(
+  clips: TakenClips,
+  placements: readonly CopyPlace[],
+): Generator<void, TimelineItem[]> {
   const copies = copyItems(clips.items, placements)
+  yield
   const copyOf = new Map(clips.items.map((item, at) => [item.id, copies[at]!]))
   const layers = {
     idOfCopy: new Map(Array.from(copyOf, ([id, copy]) => [id, copy.id])),
@@ -80,14 +89,12 @@ export function addCopies(clips: TakenClips, placements: readonly CopyPlace[]): 
   }
   const keyframesOf = new Map(clips.keyframes.map((container) => [container.itemId, container]))
   const renewKey = idRenewal()
-  const animations = clips.items.map((item) =>
-    copyAnimation(
-      { keyframes: keyframesOf.get(item.id), ownership: item.ownership },
-      lookUp(copyOf, item.id).id,
-      layers,
-      renewKey,
-    ),
-  )
+  const animations: ReturnType<typeof copyAnimation>[] = []
+  for (const item of clips.items) {
+    const animated = { keyframes: keyframesOf.get(item.id), ownership: item.ownership }
+    animations.push(copyAnimation(animated, lookUp(copyOf, item.id).id, layers, renewKey))
+    yield
+  }
   ItemsStore.getState()._addItems(
     copies.map((copy, at) =>
       patchItem(copy, {
@@ -96,9 +103,11 @@ export function addCopies(clips: TakenClips, placements: readonly CopyPlace[]): 
       }),
     ),
   )
+  yield
   const { keyframes, setKeyframes } = KeyframesStore.getState()
   const copiedKeyframes = animations.flatMap((animation) => animation.keyframes ?? [])
   if (copiedKeyframes.length > 0) setKeyframes([...keyframes, ...copiedKeyframes])
+  yield
   addTransitions(clips.transitions, copyOf)
   addMarkers(clips, copyOf)
   joinGroupStates(copyOf)

@@ -1,3 +1,4 @@
+import { idSeries } from '@/base/ids'
 import { firstOf, lookUp } from '@/base/known-entries'
 import { ItemsStore } from '@/document/core/items-store'
 import { clipSourceRange, createMediaClipItems } from '@/document/core/new-clips'
@@ -70,8 +71,9 @@ export function planMediaDrop(
   target: DropTarget,
 ): DropResult {
   const { plannedItems, tracks } = planDrop([...readable.keys()].map(toDropEntry), dropFrame, target)
+  const nextId = idSeries()
   const items = plannedItems.flatMap((planned) =>
-    buildPlanned(planned, lookUp(readable, planned.entry.payload)),
+    buildPlanned(planned, lookUp(readable, planned.entry.payload), nextId),
   )
   return { items, tracks: items.length > 0 ? tracks : ItemsStore.getState().tracks }
 }
@@ -79,6 +81,7 @@ export function planMediaDrop(
 function buildPlanned(
   { entry, placements, linkVideoAudio }: PlannedDrop<DroppedMedia>,
   blobUrl: string,
+  nextId: () => string,
 ): TimelineItem[] {
   const { media, mediaId, mediaType, label, range } = entry.payload
   const primary = placements.find((placement) => placement.mediaType !== 'audio') ?? placements[0]
@@ -97,5 +100,6 @@ function buildPlanned(
     canvasHeight: height,
     placements: { primary, linkedAudio: placements.find((placement) => placement.mediaType === 'audio') },
     linkVideoAudio,
+    nextId,
   })
 }

@@ -121,8 +121,12 @@ function useFollowedEnd(newestTurn: string | undefined) {
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each turn.
   useLayoutEffect(() => {
-    list.current.scrollTop = list.current.scrollHeight
-    lastPlace.current = list.current.scrollTop
+    // A long conversation is laid out for it, which takes a task of its own.
+    const request = requestAnimationFrame(() => {
+      list.current.scrollTop = list.current.scrollHeight
+      lastPlace.current = list.current.scrollTop
+    })
+    return () => cancelAnimationFrame(request)
   }, [newestTurn])
   return list
 }

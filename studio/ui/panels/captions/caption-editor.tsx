@@ -1,5 +1,5 @@
 import './caption-editor.css'
-import { Activity, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { onlyOf } from '@/base/list-entries'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -25,16 +25,8 @@ const SCOPES = { selection: 'transcript.scopeSelection', project: 'transcript.sc
 type Scope = keyof typeof SCOPES
 const VIEWS = ['words', 'style'] as const
 
-/** The captions of the selected clips, or of the whole project. It rests while another panel is on the screen. */
-export function CaptionPanel({ active = true }: { active?: boolean }) {
-  return (
-    <Activity mode={active ? 'visible' : 'hidden'}>
-      <ScopedCaptionEditor />
-    </Activity>
-  )
-}
-
-function ScopedCaptionEditor() {
+/** The captions of the selected clips, or of the whole project. */
+export function CaptionPanel() {
   const translate = useTranslate()
   const [scope, setScope] = useState<Scope>('selection')
   const items = useStore(ItemsStore, (state) => state.items)

@@ -4,7 +4,7 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Track } from '@/document/records'
 import { duplicateLayers } from './layer-copies'
 
-it('stacks copies as their originals, on tracks of the same kind', () => {
+it('stacks copies as their originals, on tracks of the same kind', async () => {
   const audioEq = { outputGainDb: 3 } as Track['audioEq']
   fillTimeline({
     items: [
@@ -16,7 +16,7 @@ it('stacks copies as their originals, on tracks of the same kind', () => {
     tracks: { V1: { order: 0 }, V2: { order: 1, guide: true }, V3: { order: 2 }, A1: { order: 3, audioEq } },
   })
   const { tracks } = ItemsStore.getState()
-  duplicateLayers(['box', 'song', 'title', 'sketch'])
+  await duplicateLayers(['box', 'song', 'title', 'sketch'])
   const { items, tracks: after } = ItemsStore.getState()
   const copies = after.filter((track) => !tracks.some(({ id }) => id === track.id))
   const copyOf = (label: string) => {

@@ -1,5 +1,5 @@
 import { LoaderCircle, MessageCircle } from 'lucide'
-import { memo, type ReactNode, useState } from 'react'
+import { Activity, memo, type ReactNode, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { Button, IconButton } from '@/ui/kit/button'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
@@ -187,7 +187,7 @@ function PanelGroupChips({ tab }: { tab: PanelTab }) {
   )
 }
 
-/** A category that was shown once stays as it was left while another one is on the screen. */
+/** A category that was shown once stays as it was left, and rests, while another one is on the screen. */
 function LibraryCategorySections({ shown, active }: LibraryCategorySectionsProps) {
   const [visited, setVisited] = useState<readonly LibraryCategory[]>([])
   if (active && !visited.includes(shown)) setVisited([...visited, shown])
@@ -195,15 +195,11 @@ function LibraryCategorySections({ shown, active }: LibraryCategorySectionsProps
     const Content = sidePanel('library', category)
     const isShown = active && category === shown
     return (
-      <div
-        key={category}
-        className="quobrix-library-category"
-        data-create-tool={category}
-        hidden={!isShown}
-        inert={!isShown}
-      >
-        {Content && <Content active={isShown} />}
-      </div>
+      <Activity key={category} mode={isShown ? 'visible' : 'hidden'}>
+        <div className="quobrix-library-category" data-create-tool={category}>
+          {Content && <Content />}
+        </div>
+      </Activity>
     )
   })
 }

@@ -29,8 +29,7 @@ export const ExportDialog = lazyPart(
 )
 export const AgentPanel = lazyPart(async () => (await import('@/ui/panels/agent/agent-panel')).AgentPanel)
 
-/** `active` is given to categories of the library, which stay while others are shown. */
-type SidePanelContent = ComponentType<{ active?: boolean }> & Pick<LazyPart<object>, 'load'>
+type SidePanelContent = ComponentType & Pick<LazyPart<object>, 'load'>
 
 const LibraryPanel = lazyPart(async () => (await import('@/ui/panels/library/library-panel')).LibraryPanel)
 

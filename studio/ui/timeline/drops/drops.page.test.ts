@@ -6,6 +6,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { DroppedMedia } from '@/editing/clips/drop-planning'
 import { setDraggedTransition, setMediaDragPayload } from '@/editing/interaction/media-drag'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -75,21 +76,39 @@ test('a dragged video shows where its picture and its sound would lie, and is pl
   setMediaDragPayload({ type: 'media-items', items: [video('talk', 'aac'), video('missing')] })
   // Browsers drop nothing on an element that was just entered and did not accept it.
   expect(send('dragenter', '[data-track-id="V1"]', 600).defaultPrevented).toBe(true)
-  for (const x of [500, 400, 300]) send('dragover', '[data-track-id="V1"]', x)
+  for (const x of [500, 400, 200]) send('dragover', '[data-track-id="V1"]', x)
   await frame()
   expect([ghostsIn('[data-track-id="V1"]'), ghostsIn('[data-track-id="A1"]')]).toEqual([2, 1])
   const ghost = document.querySelector<HTMLElement>('.quobrix-drop-ghost')!
-  expect([ghost.style.left, ghost.style.width]).toEqual(['300px', '200px'])
+  expect([ghost.style.left, ghost.style.width]).toEqual(['200px', '200px'])
 
-  send('drop', '[data-track-id="V1"]', 300)
+  send('drop', '[data-track-id="V1"]', 200)
   await expect
     .poll(() => spansOnTrack('V1'))
     .toEqual([
       [0, 30],
-      [90, 150],
+      [60, 120],
     ])
-  expect(spansOnTrack('A1')).toEqual([[90, 150]])
+  expect(spansOnTrack('A1')).toEqual([[60, 120]])
   expect(ghostsIn('body')).toBe(0)
+})
+
+test('of thousands that are dragged at once the boxes in view are shown, joined where they are tiny', async () => {
+  const items = Array.from({ length: 3000 }, (_, at) => video(`take-${at}`))
+  setMediaDragPayload({ type: 'media-items', items })
+  const boxesAt = async (pixelsPerSecond: number) => {
+    TimelineZoomStore.setState({ pixelsPerSecond })
+    send('dragover', '[data-track-id="V1"]', 100)
+    await frame()
+    return [...document.querySelectorAll<HTMLElement>('.quobrix-drop-ghost')].map(({ style }) => style)
+  }
+  const shown = await boxesAt(100)
+  expect(shown.map(({ left }) => left).slice(0, 2)).toEqual(['100px', '300px'])
+  expect(Number.parseFloat(shown.at(-1)!.left)).toBeLessThanOrEqual(innerWidth)
+  const [whole, ...others] = await boxesAt(1)
+  expect(others).toEqual([])
+  expect(Number.parseFloat(whole!.width)).toBeGreaterThanOrEqual(innerWidth - 100)
+  TimelineZoomStore.setState({ pixelsPerSecond: 100 })
 })
 
 test('what is dropped first lies first and what comes last is selected, however long its files take', async () => {

@@ -1,6 +1,8 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
 import { drawLater } from '@/base/late-views'
 import { type TextKey, translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
 import { openTimelineKey } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { type DroppedMedia, reportPlacementResult } from '@/editing/clips/drop-planning'
@@ -25,10 +27,17 @@ export async function dropMedia(
   labelKey: TextKey,
 ): Promise<void> {
   const timeline = openTimelineKey()
-  const placing = Promise.all([findReadable(dropped), lastDrop]).then(([readable]) => {
+  const placing = Promise.all([findReadable(dropped), lastDrop]).then(async ([readable]) => {
     if (openTimelineKey() !== timeline) return null
+    const plan = () => planMediaDrop(readable, dropFrame, findTarget())
     if (readable.size > 0) {
-      drawLater(() => placeDrop(planMediaDrop(readable, dropFrame, findTarget()), readable.size, labelKey))
+      const before = ItemsStore.getState()
+      const planned = plan()
+      // Thousands hold the page long enough in each of the two.
+      await pauseAfterSlice()
+      if (openTimelineKey() !== timeline) return null
+      const result = ItemsStore.getState() === before ? planned : plan()
+      drawLater(() => placeDrop(result, readable.size, labelKey))
     }
     return readable
   })

@@ -6,6 +6,7 @@ import { isTemplateItem } from '@/document/core/new-items'
 import { isTrackLocked, openTimelineKey } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TrackKind } from '@/document/records'
 import { type DroppedMedia, parseMediaItemsPayload, plannedDropGeometry } from '@/editing/clips/drop-planning'
 import { type DropTarget, planDrop, toDropEntry } from '@/editing/clips/media-placement'
 import { currentLibraryDrag } from '@/editing/interaction/library-drag'
@@ -33,6 +34,7 @@ import { planTemplateDrop, templateDropEntry, templateTarget } from './template-
 
 const DROPPED_ITEMS = 'timeline.drop.items'
 const BODY_CLASS = 'timeline-external-media-drag'
+const NARROW_PX = 4
 
 interface PendingDragOver {
   dropFrame: number
@@ -184,20 +186,19 @@ function showGhosts(
 ): void {
   const isNewLayer = currentLibraryDrag()?.template !== undefined
   const place = isNewLayer ? templateTarget(dropFrame, target) : target
-  const { plannedItems } = planDrop(entries, dropFrame, place)
+  const { plannedItems } = planDrop(entriesInView(entries, dropFrame), dropFrame, place)
+  const findHost = hostFinder()
   const ghostsByHost = new Map<Element, DropGhost[]>()
   for (const planned of plannedItems) {
     for (const { targetZone, ...ghost } of plannedDropGeometry({ plannedItems: [planned], frameToPixels })) {
       const placement = planned.placements.find(
         ({ mediaType }) => (mediaType === 'audio') === (targetZone === 'audio'),
       )
-      const host =
-        document.querySelector(
-          `${TRACK_SECTIONS} [data-track-id="${CSS.escape(placement?.trackId ?? '')}"] ${TRACK_CONTENT_LAYER}`,
-        ) ?? document.querySelector(`[data-new-track-zone="${targetZone}"]`)
+      const host = findHost(placement?.trackId ?? '', targetZone)
       if (!host) continue
-      const type = hasExternalFiles ? 'external-file' : ghost.type
-      ghostsByHost.set(host, [...(ghostsByHost.get(host) ?? []), { ...ghost, type }])
+      const ghosts = ghostsByHost.get(host) ?? []
+      ghostsByHost.set(host, ghosts)
+      addGhost(ghosts, { ...ghost, type: hasExternalFiles ? 'external-file' : ghost.type })
     }
   }
   for (const [host, layer] of layers) {
@@ -209,4 +210,36 @@ function showGhosts(
     layers.set(host, layer)
     layer.sync(ghosts)
   }
+}
+
+/** Thousands may be dragged at once. None begins before those ahead of it have had their time. */
+function entriesInView(entries: readonly DropEntry[], dropFrame: number): readonly DropEntry[] {
+  const viewEnd = pixelsToFrame(contentX(window.innerWidth))
+  let frame = dropFrame
+  const beyond = entries.findIndex(({ durationInFrames }, at) => {
+    const start = frame
+    frame += durationInFrames
+    return at > 0 && start > viewEnd
+  })
+  return beyond < 0 ? entries : entries.slice(0, beyond)
+}
+
+/** The lane of a track, or the place for new ones. */
+function hostFinder(): (trackId: string, zone: TrackKind) => Element | null {
+  const hosts = new Map<string, Element | null>()
+  const find = (selector: string) => {
+    if (!hosts.has(selector)) hosts.set(selector, document.querySelector(selector))
+    return hosts.get(selector) ?? null
+  }
+  return (trackId, zone) =>
+    find(`${TRACK_SECTIONS} [data-track-id="${CSS.escape(trackId)}"] ${TRACK_CONTENT_LAYER}`) ??
+    find(`[data-new-track-zone="${zone}"]`)
+}
+
+/** Neighbours too narrow to be told apart share a box. */
+function addGhost(ghosts: DropGhost[], ghost: DropGhost): void {
+  const last = ghosts.at(-1)
+  const isJoined = last && ghost.width < NARROW_PX && ghost.left - last.left - last.width < 1
+  if (isJoined) last.width = ghost.left + ghost.width - last.left
+  else ghosts.push(ghost)
 }
