@@ -5,10 +5,12 @@ import { faults, runOnce } from '../run-once'
 
 /**
  * Aims without a graphics card: a slide show of large photos takes at most 1.2 times as long as ffmpeg does, and titles
- * that glow, shapes with motion blur and solid letters at most 10 times as long as the film below them. It needs a build.
+ * that glow, shapes with motion blur and solid letters at most 10 times as long as the film below them. Five films and
+ * photos that are cut, blended, frosted and tilted at once take at most 15 times as long. It needs a build.
  */
 const MOST_OF_FFMPEG = 1.2
 const MOST_OF_GROUND = 10
+const MOST_OF_GROUND_LAYERED = 15
 const FPS = 30
 const SIZE = '1920x1080'
 const PHOTOS = 8
@@ -99,6 +101,56 @@ runOnce('titles, moving shapes and solid letters', async () => {
   ])
   const bare = await secondsOf(() => render('ground'))
   compare('designed', await secondsOf(() => render('designed')), bare, MOST_OF_GROUND)
+})
+
+runOnce('a matte, a mask, frosted glass, a blend mode and pictures before a camera', async () => {
+  const length = DESIGN_SECONDS * FPS
+  const film = { op: 'addClip', mediaId: ids.at(-1), from: 0, sourceRange: [0, DESIGN_SECONDS] }
+  const over = (callerId: string, updates: object, media: object = film) => [
+    { ...media, callerId, audio: false },
+    { op: 'updateItem', id: { $ref: `${callerId}#/id` }, updates },
+  ]
+  const path = [
+    [0.1, 0.1],
+    [0.5, 0.1],
+    [0.3, 0.6],
+  ].map((position) => ({ position }))
+  const picture = { op: 'addClip', mediaId: ids[0], from: 0, durationInFrames: length }
+  const place = { rotation: 0, opacity: 1 }
+  const camera = { type: 'camera', label: 'camera', camera: {}, from: 0, durationInFrames: length }
+  const title = { op: 'addText', from: 0, durationInFrames: length, fontSize: 200 }
+  await makeProject('layered', [
+    film,
+    ...over('blended', {
+      blendMode: 'hue',
+      transform: { ...place, x: 600, y: 250, width: 640, height: 360 },
+    }),
+    ...over('masked', { masks: [{ id: 'mask', mode: 'add', feather: 30, path }] }),
+    { ...film, callerId: 'matted', audio: false },
+    { ...title, callerId: 'letters', text: 'Harbour' },
+    {
+      op: 'updateItem',
+      id: { $ref: 'matted#/id' },
+      updates: { trackMatte: { itemId: { $ref: 'letters#/id' }, mode: 'alpha' } },
+    },
+    { ...title, callerId: 'glass', text: 'at dawn' },
+    {
+      op: 'updateItem',
+      id: { $ref: 'glass#/id' },
+      updates: { layerStyles: { backgroundBlur: { size: 30 }, fillOpacity: 0.3 } },
+    },
+    ...over(
+      'tilted',
+      { threeD: true, transform: { ...place, x: -500, y: 250, width: 600, height: 400 } },
+      picture,
+    ),
+    ...keys({ $ref: 'tilted#/id' }, 'rotationY', [-40, 40], length),
+    { op: 'addTrack', callerId: 'track', kind: 'video' },
+    { op: 'addItem', callerId: 'camera', item: { ...camera, trackId: { $ref: 'track#/trackId' } } },
+  ])
+  await makeProject('under', [film])
+  const bare = await secondsOf(() => render('under'))
+  compare('layered', await secondsOf(() => render('layered')), bare, MOST_OF_GROUND_LAYERED)
 })
 
 function keys(itemId: object, property: string, values: readonly number[], length: number): object[] {

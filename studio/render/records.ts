@@ -116,6 +116,8 @@ interface CacheKeys {
   planeSurfaces?: ItemSurfaceCache
   /** What layers above a film last looked like, by item. */
   stillLayers?: LruCache<string, LayerPixels>
+  /** What masks that stand still leave of films. */
+  stillCovers?: LruCache<string, Uint16Array>
 }
 
 export interface LayerPixels {

@@ -17,6 +17,8 @@ import { CODE_OF_LIGHT, LIGHT_OF_CODE } from './light-mixing'
 const SMALLEST_SIGMA = 2.5
 /** Steps that a falloff is at least wide. */
 const STEPS_A_SIGMA = 2
+/** The same for a disc, whose edge is sharper. */
+const STEPS_A_RADIUS = 5
 /** What gathering in steps and mixing between them blurs by itself, in squares of a step. */
 const OWN_VARIANCE = 1 / 4
 /** Of a pixel's codes, which come in 1/256. */
@@ -36,16 +38,38 @@ export function canBlurFilm({ sigma }: GaussianFalloff): boolean {
 /** Blurs planes in BT.709 with even sides as light spreads, on a picture as small as the blur allows. */
 export function blurFilm(
   planes: Uint8Array<ArrayBuffer>,
-  { width, height }: Size,
+  size: Size,
   { sigma, reach }: GaussianFalloff,
 ): void {
-  let step = 2
-  while (2 * step * STEPS_A_SIGMA <= sigma) step *= 2
-  const small = { width: Math.ceil(width / step), height: Math.ceil(height / step) }
-  const turned = { width: small.height, height: small.width }
+  const step = stepWithin(sigma / STEPS_A_SIGMA)
   const weights = weightsOf(Math.sqrt((sigma / step) ** 2 - OWN_VARIANCE), reach / step)
+  soften(planes, size, step, (light, small) => {
+    const turned = { width: small.height, height: small.width }
+    return blurRows(blurRows(light, small, weights), turned, weights)
+  })
+}
+
+/** The same as a lens does that is out of focus: each point becomes a disc. */
+export function defocusFilm(planes: Uint8Array<ArrayBuffer>, size: Size, radius: number): void {
+  const step = stepWithin(radius / STEPS_A_RADIUS)
+  soften(planes, size, step, (light, small) => spreadDiscs(light, small, radius / step))
+}
+
+function stepWithin(largest: number): number {
+  let step = 2
+  while (2 * step <= largest) step *= 2
+  return step
+}
+
+function soften(
+  planes: Uint8Array<ArrayBuffer>,
+  { width, height }: Size,
+  step: number,
+  spread: (light: Float32Array, small: Size) => Float32Array,
+): void {
+  const small = { width: Math.ceil(width / step), height: Math.ceil(height / step) }
   const [reds, greens, blues] = gatherLight(planes, { width, height }, small, step).map((light) =>
-    blurRows(blurRows(light, small, weights), turned, weights),
+    spread(light, small),
   )
 
   const [luma, cb, cr] = [emptyPlane(small), emptyPlane(small), emptyPlane(small)]
@@ -103,6 +127,39 @@ function weightsOf(sigma: number, reach: number): number[] {
   const weights = Array.from({ length: Math.round(reach) + 1 }, (_, at) => Math.exp(-((at / sigma) ** 2) / 2))
   const sum = weights.reduce((total, weight) => total + 2 * weight, -1)
   return weights.map((weight) => weight / sum)
+}
+
+/** The mean of the disc around each pixel, row by row of the disc. */
+function spreadDiscs(light: Float32Array, { width, height }: Size, radius: number): Float32Array {
+  const spread = new Float32Array(light.length)
+  const reach = Math.floor(radius)
+  // What lies to the left of each column, with the outermost pixels going on.
+  const margin = reach + 2
+  const sums = new Float64Array(width + 2 * margin + 1)
+  const halves = Array.from({ length: reach + 1 }, (_, away) =>
+    Math.max(0.5, Math.sqrt(radius ** 2 - away ** 2)),
+  )
+  const area = halves.reduce((sum, half, away) => sum + (away === 0 ? 2 : 4) * half, 0)
+  for (let row = -reach; row < height + reach; row++) {
+    const first = Math.min(height - 1, Math.max(0, row)) * width
+    for (let x = 0; x < sums.length - 1; x++) {
+      sums[x + 1] = sums[x]! + light[first + Math.min(width - 1, Math.max(0, x - margin))]!
+    }
+    const sumTo = (place: number) => {
+      const at = place | 0
+      return sums[at]! + (sums[at + 1]! - sums[at]!) * (place - at)
+    }
+    for (let away = -reach; away <= reach; away++) {
+      const y = row + away
+      if (y < 0 || y >= height) continue
+      const half = halves[Math.abs(away)]!
+      for (let x = 0; x < width; x++) {
+        const middle = x + margin + 0.5
+        spread[y * width + x]! += (sumTo(middle + half) - sumTo(middle - half)) / area
+      }
+    }
+  }
+  return spread
 }
 
 /** The answer has rows for columns, so that a second call blurs those and turns the picture back. */

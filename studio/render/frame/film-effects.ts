@@ -1,5 +1,7 @@
+import type { RgbUnit } from '@/base/color'
 import type { Rect, Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
+import { giveBackBytes } from '@/base/spare-bytes'
 import type { EffectEntry } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { gaussianBlur, gaussianFalloff } from '@/effects/blur/square-blurs'
@@ -7,9 +9,11 @@ import { buildGpuEffectList } from '@/effects/effect-list'
 import { gradePixels, splitLutEffects } from '@/effects/lut'
 import type { EffectChainEntry } from '@/effects/records'
 import { vignette } from '@/effects/stylize/film'
+import { bt709Planes } from '@/media/export/bt709-frame'
 import { type Bt709Grade, bakeBt709Grade, gradeBt709 } from '@/media/export/bt709-grade'
 import type { RenderContext } from '../records'
 import { blurFilm, canBlurFilm } from './film-blur'
+import { mixFilms } from './film-mixing'
 import { darkenEdges } from './film-vignette'
 
 /** Those whose result hangs on the place of a pixel. */
@@ -40,6 +44,16 @@ export async function filmEffectsOf(
     rest = rest.slice(colors.length || 1)
   }
   return steps
+}
+
+/** A colour over all of the picture. */
+export function tinting({ color, share }: { color: RgbUnit; share: number }): FilmEffect {
+  return (planes, size) => {
+    const box = { x: 0, y: 0, ...size }
+    const plain = bt709Planes(color, size)
+    mixFilms({ planes, ...size }, { planes: plain, box, place: box, opacity: share })
+    giveBackBytes(plain)
+  }
 }
 
 async function gradeOf(effects: readonly EffectEntry[], rctx: RenderContext): Promise<FilmEffect | null> {

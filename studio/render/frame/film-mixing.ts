@@ -15,7 +15,7 @@ import {
   RED_OF_CR,
 } from '@/media/export/bt709-frame'
 import loopsCode from './film-mixing.wat'
-import { CODE_OF_LIGHT, LIGHT_OF_CODE, lightMixer } from './light-mixing'
+import { type Blend, BRIGHTEST, CODE_OF_LIGHT, LIGHT_OF_CODE, lightMixer, sharedMixer } from './light-mixing'
 
 /** Whole numbers of 1/4096 are added far faster than fractions. */
 const LEVEL_UNIT = 1 << 12
@@ -37,6 +37,10 @@ const TABLES = {
 const TABLE_BYTES = 256 * Int32Array.BYTES_PER_ELEMENT
 const TABLES_START = PAIRS * Uint16Array.BYTES_PER_ELEMENT
 const ROWS_START = TABLES_START + Object.keys(TABLES).length * TABLE_BYTES
+/** The sum of the shares of four pixels, but for what rounding takes. */
+const ALL_SHOWN = 4 - 1e-6
+/** The alpha of a pixel whose share is told apart. */
+const PARTLY = 0x01000000
 /** Bytes that the loops may read and write past a row, at most. */
 const VECTOR = 16
 
@@ -47,13 +51,22 @@ export interface FilmPart {
   /** What the film covers of the box. */
   place: Rect
   opacity: number
+  cover?: Cover
+  blend?: Blend
 }
+
+/** How much of a layer shows at each pixel of the frame; 65,535 is all. */
+export type Cover = Uint16Array
 
 /** Lays a film over a frame, which takes the result, as light mixes. */
 export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
   const { planes, box, place, opacity } = part
   const columns = coverOf(box.x, box.width, place.x, place.width)
   const rows = coverOf(box.y, box.height, place.y, place.height)
+  if (part.cover || part.blend) {
+    mixEach(frame, part, columns, rows)
+    return
+  }
   const inside = insideOf(columns, rows)
   if (opacity < 1) mixInside(frame, part, inside)
   else copyInside(frame, part, inside)
@@ -75,6 +88,69 @@ export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
       drawOnBt709(frame, { x: box.x + x, y: box.y + y, width: 2, height: 2 }, edge, opacity, mix)
     }
   }
+}
+
+/** Each pixel by its own share. Those that hide what lies below are copied. */
+function mixEach(
+  frame: Bt709Picture,
+  { planes, box, opacity, cover = wholeCover(frame), blend }: FilmPart,
+  columns: Float64Array,
+  rows: Float64Array,
+): void {
+  const { width, height, planes: below } = frame
+  const words = new Uint32Array(2 * box.width)
+  const shares = new Float32Array(2 * box.width)
+  const [upperChroma, lowerChroma] = [box.width * box.height, width * height]
+  for (let y = 0; y < box.height; y += 2) {
+    let isMixed = false
+    const [upperRow, lowerRow] = [rows[y]! * opacity, rows[y + 1]! * opacity]
+    for (let x = 0; x < box.width; x += 2) {
+      const lower = (box.y + y) * width + box.x + x
+      const upper = y * box.width + x
+      const [left, right] = [columns[x]! / BRIGHTEST, columns[x + 1]! / BRIGHTEST]
+      const topLeft = cover[lower]! * left * upperRow
+      const topRight = cover[lower + 1]! * right * upperRow
+      const bottomLeft = cover[lower + width]! * left * lowerRow
+      const bottomRight = cover[lower + width + 1]! * right * lowerRow
+      const sum = topLeft + topRight + bottomLeft + bottomRight
+      const cb = upperChroma + (y * box.width) / 4 + x / 2
+      const cr = cb + upperChroma / 4
+      if (sum === 0 || (sum > ALL_SHOWN && !blend)) {
+        words[x] = 0
+        words[x + 1] = 0
+        words[box.width + x] = 0
+        words[box.width + x + 1] = 0
+        if (sum === 0) continue
+        below[lower] = planes[upper]!
+        below[lower + 1] = planes[upper + 1]!
+        below[lower + width] = planes[upper + box.width]!
+        below[lower + width + 1] = planes[upper + box.width + 1]!
+        const chroma = lowerChroma + ((box.y + y) * width) / 4 + (box.x + x) / 2
+        below[chroma] = planes[cb]!
+        below[chroma + lowerChroma / 4] = planes[cr]!
+        continue
+      }
+      isMixed = true
+      shares[x] = topLeft
+      shares[x + 1] = topRight
+      shares[box.width + x] = bottomLeft
+      shares[box.width + x + 1] = bottomRight
+      for (let pixel = 0; pixel < 4; pixel++) {
+        const at = (pixel >> 1) * box.width + (pixel & 1)
+        words[x + at] = (colorOf(planes[upper + at]!, planes[cb]!, planes[cr]!) & 0xffffff) | PARTLY
+      }
+    }
+    if (!isMixed) continue
+    const row = { x: box.x, y: box.y + y, width: box.width, height: 2 }
+    drawOnBt709(frame, row, words, 1, sharedMixer(shares, box.width, y, blend))
+  }
+}
+
+let whole: Cover = new Uint16Array(0)
+
+function wholeCover({ width, height }: Size): Cover {
+  if (whole.length !== width * height) whole = new Uint16Array(width * height).fill(BRIGHTEST)
+  return whole
 }
 
 function copyInside(

@@ -13,9 +13,19 @@ import type { Bt709Picture } from '@/media/export/bt709-frame'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { resolveTransitionSide } from '../layers/transition-drawing'
 import type { LayerPixels, LayerRenderRequest, LayerStack, RenderContext } from '../records'
-import { mixFilms } from './film-mixing'
+import { defocusFilm } from './film-blur'
+import { regionCover } from './film-cover'
+import { type Cover, mixFilms } from './film-mixing'
 import type { FrameStep, LayerStep } from './frame-steps'
-import { closeFilm, drawOver, fillsPart, isUpperFilm, type LentFilm, lendFilm } from './lent-film'
+import {
+  closeFilm,
+  drawOver,
+  fillsPart,
+  isUpperFilm,
+  type LentFilm,
+  lendFilm,
+  needsWholePicture,
+} from './lent-film'
 import { isMixable, withRequestAlone } from './memory-frame'
 import { openClip } from './opened-clips'
 import { transitionSideBlends } from './transition-sides'
@@ -28,6 +38,9 @@ interface JoinedClip {
   /** All that it replaces, also where its picture is clear. */
   part: Rect
   share: number
+  /** The same for each pixel. */
+  cover?: Cover
+  defocus?: number
 }
 
 export type JoinedClips = Readonly<Record<'lowest' | 'upper', JoinedClip>>
@@ -58,9 +71,11 @@ export async function joinClips(
       if (request.masks.length > 0) return null
       const part = laidPart(laid, stack.rctx.canvasSettings)
       const film = await lendClip({ ...PLAIN_STEP, item, trackOrder }, request, laid, stack)
-      if (film) return { layer: film, part, share: laid.share }
-      if (laid.rush || !isMixable({ ...PLAIN_STEP, item, trackOrder }, stack)) return null
-      return { layer: await drawnPixels(request, laid, part, stack.rctx), part, share: laid.share }
+      if (!film && (needsWholePicture(laid) || !isMixable({ ...PLAIN_STEP, item, trackOrder }, stack)))
+        return null
+      const cover = laid.region && (await regionCover(laid.region, stack.rctx))
+      const layer = film ?? (await drawnPixels(request, laid, part, stack.rctx))
+      return { layer, part, share: laid.share, cover, defocus: laid.defocus }
     }),
   )
   if (lowest && upper) return { lowest, upper }
@@ -83,14 +98,20 @@ async function lendClip(
 }
 
 /** Lays both clips over what the picture holds, which shows where they are clear. */
-export async function drawJoined(picture: Bt709Picture, { lowest, upper }: JoinedClips): Promise<void> {
+export async function drawJoined(picture: Bt709Picture, clips: JoinedClips): Promise<void> {
+  await layClips(picture, clips)
+  const { defocus } = clips.upper
+  if (defocus) defocusFilm(picture.planes, picture, defocus)
+}
+
+async function layClips(picture: Bt709Picture, { lowest, upper }: JoinedClips): Promise<void> {
   const { width, height } = picture
-  const { layer, part, share } = upper
+  const { layer, part, share, cover } = upper
   const isFilled = 'film' in layer && fillsPart(layer, part)
   if (isFilled || share === 0) {
-    const isHidden = isFilled && share === 1 && fillsPart(layer, lowest.part)
+    const isHidden = isFilled && !cover && share === 1 && fillsPart(layer, lowest.part)
     if (!isHidden) await drawOver(picture, lowest.layer)
-    if (share > 0) await drawOver(picture, { ...layer, opacity: share })
+    if (share > 0) await drawOver(picture, { ...layer, opacity: share, cover })
     return
   }
   const planes = takeBytes(picture.planes.length)
@@ -99,7 +120,7 @@ export async function drawJoined(picture: Bt709Picture, { lowest, upper }: Joine
   await drawOver({ planes, width, height }, layer)
   // Around both, all is as it was.
   const place = intersect(around(placeOf(lowest.layer), placeOf(layer)), part)
-  mixFilms(picture, { planes, box: { x: 0, y: 0, width, height }, place, opacity: share })
+  mixFilms(picture, { planes, box: { x: 0, y: 0, width, height }, place, opacity: share, cover })
   giveBackBytes(planes)
 }
 

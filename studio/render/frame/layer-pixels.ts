@@ -1,21 +1,25 @@
 import { halfFloatTable } from '@/assets/half-float'
+import { context2D } from '@/base/canvas-pool'
 import { clampUnit } from '@/base/clamp'
 import { srgbToLinear } from '@/base/color'
 import type { Rect } from '@/base/geometry'
-import type { PictureTrait } from '@/document/core/picture-traits'
+import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
+import type { TimelineItem } from '@/document/records'
+import { isBody } from '@/scene3d/extrusion/solid-notices'
+import { sceneNeedsPass } from '@/scene3d/run/scene-runs'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { partAround } from '../layers/frame-part'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { layerTraits } from '../layers/layer-traits'
-import { viewOfScene3dRun } from '../layers/scene-run'
+import { renderScene3dRun, viewOfScene3dRun } from '../layers/scene-run'
 import { drawsSoftly } from '../layers/soft-layers'
-import type { LayerPixels, LayerStack } from '../records'
+import type { LayerPixels, LayerStack, RenderContext } from '../records'
 import { blurredPixels } from './blurred-pixels'
 import { composeAsLight } from './compose-frame'
 import { stepLook } from './frame-look'
 import type { FrameStep, LayerStep } from './frame-steps'
 import { BRIGHTEST, softLightWord } from './light-mixing'
-import { isMixable, withLayerAlone } from './memory-frame'
+import { DRAWN_ALONE, isMixable, withLayerAlone } from './memory-frame'
 import { touchedPart } from './touched-part'
 
 type SceneStep = Extract<FrameStep, { type: 'scene3d' }>
@@ -27,11 +31,17 @@ export interface PixelReader {
 }
 
 /** How the pixels of a layer are had; null for one that mixes with those below it, or that the GPU had better mix. */
-export async function pixelReaderOf(step: FrameStep, stack: LayerStack): Promise<PixelReader | null> {
+export async function pixelReaderOf(
+  step: FrameStep,
+  stack: LayerStack,
+  /** Tells its pixels from others of the same layer. */
+  purpose = '',
+): Promise<PixelReader | null> {
   if (!standsAlone(step, stack)) return null
   const { stillLayers, canvasSettings: frame } = stack.rctx
   const { look, part } = await viewOf(step, stack)
-  const slot = step.type === 'scene3d' ? step.run.members.map(({ id }) => id).join() : step.item.id
+  const id = step.type === 'scene3d' ? step.run.members.map(({ id }) => id).join() : step.item.id
+  const slot = `${purpose}${id}`
   const known = stillLayers?.get(slot)
   if (look !== null && known?.look === look) return { isOnGpu: false, read: async () => known }
   const reader = (draw: () => Promise<Omit<LayerPixels, 'look'> | null>, isOnGpu = false): PixelReader => ({
@@ -53,6 +63,10 @@ export async function pixelReaderOf(step: FrameStep, stack: LayerStack): Promise
       return reader(async () => (await smearedPixels(step, stack)) ?? drawnPixels(step, drawnPart, stack))
     }
   }
+  if (step.type === 'item' && isMedium(step.item) && isMixable(step, stack, ['cuts', 'bends'])) {
+    return reader(() => (drawsSoftly(step.item) ? softPixels : drawnPixels)(step, drawnPart, stack))
+  }
+  if (step.type === 'scene3d' && isFlatRun(step, stack)) return reader(() => planePixels(step, stack))
   return look === null && !part ? null : reader(() => gpuPixels(step, part, stack), true)
 }
 
@@ -83,11 +97,51 @@ function smearedPixels(step: LayerStep, stack: LayerStack): Promise<Omit<LayerPi
 function drawnPixels(step: LayerStep, part: Rect, stack: LayerStack): Promise<Omit<LayerPixels, 'look'>> {
   const { canvasSettings, uploadPool } = stack.rctx
   const { colorSpace } = canvasSettings
-  const inMemory = { ...stack, rctx: { ...stack.rctx, canvasPool: uploadPool } }
+  const inMemory = { ...stack, rctx: { ...stack.rctx, canvasPool: uploadPool, staysInMemory: true } }
   return withLayerAlone(step, inMemory, (context, opacity) => {
     const { data } = context.getImageData(part.x, part.y, part.width, part.height, { colorSpace })
     return { part, opacity, words: new Uint32Array(data.buffer) }
   })
+}
+
+/** Sharp layers that only stand in space, without light on them: the processor draws them as planes. */
+function isFlatRun({ run, trackOrder }: SceneStep, stack: LayerStack): boolean {
+  const { frame, rctx, activeMasks, adjustmentLayers } = stack
+  const scene = rctx.scene3d?.at(frame)
+  if (!rctx.scene3d || !scene || sceneNeedsPass(rctx.scene3d.settings)) return false
+  const isBelow = (above: { trackOrder: number }) => above.trackOrder < trackOrder
+  return (
+    scene.lights().length === 0 &&
+    !scene.depthOfField() &&
+    !activeMasks.some(isBelow) &&
+    !adjustmentLayers.some(isBelow) &&
+    run.members.every((item) => isPlane(item, rctx))
+  )
+}
+
+function isMedium({ type }: TimelineItem): boolean {
+  return type === 'image' || type === 'video'
+}
+
+function isPlane(item: TimelineItem, rctx: RenderContext): boolean {
+  const { type } = item
+  const isSharp = isMedium(item) || ((type === 'text' || type === 'shape') && !drawsSoftly(item))
+  return isSharp && !isBody(item) && hasOnly(layerTraits(item, rctx), [...DRAWN_ALONE, 'moves'])
+}
+
+async function planePixels(
+  { run }: SceneStep,
+  { rctx, ...stack }: LayerStack,
+): Promise<Omit<LayerPixels, 'look'> | null> {
+  const { canvasSettings, uploadPool } = rctx
+  const { width, height, colorSpace } = canvasSettings
+  const scene3d = rctx.scene3d && { ...rctx.scene3d, route: 'classic' as const }
+  const inMemory = { ...stack, rctx: { ...rctx, scene3d, canvasPool: uploadPool, staysInMemory: true } }
+  const drawn = await renderScene3dRun(run, inMemory, false)
+  if (!drawn?.source) return null
+  const { data } = context2D(drawn.source).getImageData(0, 0, width, height, { colorSpace })
+  for (const canvas of drawn.poolCanvases) uploadPool.release(canvas)
+  return { part: { x: 0, y: 0, width, height }, opacity: 1, words: new Uint32Array(data.buffer) }
 }
 
 /** Half floats keep the soft edges smooth. */
@@ -181,7 +235,7 @@ function coveredPart(halves: Uint16Array, stride: number, { width, height }: Rec
 let tables: Record<'units' | 'colors', Uint16Array> | undefined
 
 /** What every bit pattern stands for as light and as a colour in sRGB, where 65,535 is white. */
-function lightTables() {
+export function lightTables() {
   const tableOf = (lightAt: (value: number) => number) =>
     Uint16Array.from(halfFloatTable(), (value) => Math.round(lightAt(clampUnit(value || 0)) * BRIGHTEST))
   tables ??= { units: tableOf((light) => light), colors: tableOf(srgbToLinear) }

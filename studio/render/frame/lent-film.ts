@@ -1,5 +1,6 @@
 import { intersect, type Rect } from '@/base/geometry'
 import { giveBackBytes } from '@/base/spare-bytes'
+import { patchItem } from '@/document/core/item-patch'
 import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import type { MediaDraw } from '@/gpu/compositing/media-pipelines'
@@ -12,14 +13,14 @@ import { stillPlanes } from '@/media/frames/still-planes'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { partAround } from '../layers/frame-part'
 import { layerTraits } from '../layers/layer-traits'
-import { masksAbove } from '../layers/shape-masks'
 import { lendVideoFrame, placementOf } from '../layers/source-picture'
 import type { DecodedImage, LayerPixels, LayerRenderRequest, LayerStack, RenderContext } from '../records'
-import { type FilmEffect, filmEffectsOf } from './film-effects'
+import { type FilmEffect, filmEffectsOf, tinting } from './film-effects'
 import { type FilmPart, mixFilms } from './film-mixing'
 import { rushing } from './film-rush'
 import type { FrameStep, LayerStep } from './frame-steps'
 import { lightMixer, softLightMixer } from './light-mixing'
+import { blendOf } from './memory-frame'
 
 /** Of a pixel, by which a picture may miss the edge of its part: whole numbers seldom have its exact shape. */
 const SLACK = 0.5
@@ -43,24 +44,32 @@ export interface LentFilm extends Omit<FilmPart, 'planes'> {
   readPlanes(): Promise<Uint8Array<ArrayBuffer>> | Uint8Array<ArrayBuffer>
 }
 
-/** A film or photo above others that may be lent. */
+/** A film or photo above others that may be lent, once what cuts it is seen to. */
 export function isUpperFilm(step: FrameStep, stack: LayerStack): step is LayerStep {
-  if (step.type !== 'item' || step.readsBelow || step.blendMode !== 'normal' || step.collapsedLayers)
-    return false
-  const { item, trackOrder } = step
+  if (step.type !== 'item' || step.readsBelow || step.collapsedLayers) return false
+  if (step.blendMode !== 'normal' && !blendOf(step.blendMode)) return false
+  const { item } = step
   const isFilm = item.type === 'video' || item.type === 'image'
-  return (
-    isFilm &&
-    hasOnly(layerTraits(item, stack.rctx), LENT) &&
-    masksAbove(stack.activeMasks, trackOrder).length === 0
-  )
+  return isFilm && hasOnly(layerTraits(uncut(item), stack.rctx), LENT)
+}
+
+/** Without what is done while it is laid over others: its masks, its matte and its blending. */
+export function uncut(item: TimelineItem): TimelineItem {
+  const { masks, trackMatte, blendMode } = item
+  if (!(masks || trackMatte || blendMode)) return item
+  return patchItem(item, { masks: undefined, trackMatte: undefined, blendMode: undefined })
 }
 
 /** Nothing below it shows in the part. */
-export function fillsPart({ place, opacity }: Pick<LentFilm, 'place' | 'opacity'>, part: Rect): boolean {
+export function fillsPart(
+  { place, opacity, cover, blend }: Pick<LentFilm, 'place' | 'opacity' | 'cover' | 'blend'>,
+  part: Rect,
+): boolean {
   const right = part.x + part.width - place.x - place.width
   const bottom = part.y + part.height - place.y - place.height
-  return opacity === 1 && Math.max(place.x - part.x, place.y - part.y, right, bottom) <= SLACK
+  return (
+    !(cover || blend) && opacity === 1 && Math.max(place.x - part.x, place.y - part.y, right, bottom) <= SLACK
+  )
 }
 
 export function closeFilm(layer: LentFilm | LayerPixels): void {
@@ -69,27 +78,32 @@ export function closeFilm(layer: LentFilm | LayerPixels): void {
 
 /** Of a layer whose picture is only moved, scaled, cropped, graded and blurred, maybe within a transition. */
 export async function lendFilm(
-  { item, transform, renderFrame, renderSpan, effects: entries }: LayerRenderRequest,
+  { item, transform, renderFrame, renderSpan, effects: entries, masks }: LayerRenderRequest,
   { rctx }: LayerStack,
   laid?: LaidClip,
 ): Promise<LentFilm | null> {
   const { width, height } = rctx.canvasSettings
   const frame = { x: 0, y: 0, width, height }
   const draw = buildItemDrawRequest(item, transform, renderFrame, rctx, { renderSpan })
-  if (!hasOnly(layerTraits(draw.item, rctx), LENT)) return null
+  if (masks.length > 0 || !hasOnly(layerTraits(draw.item, rctx), LENT)) return null
   const still = await opaqueStill(draw.item, rctx)
   const size = still ?? rctx.videoExtractors.get(draw.item.id)?.getDimensions()
   if (!size) return null
   const drawn = placementOf(draw, { ...size, fit: 'contain', isStill: still !== null }, frame)
   if (!drawn?.sourceRect || !isUpright(drawn, transform)) return null
   const { sourceRect: from, destRect: to } = drawn
-  const place = laid ? intersect(laidRect(to, laid, frame), laidPart(laid, frame)) : intersect(to, frame)
+  const place = laid?.runsOn
+    ? frame
+    : laid
+      ? intersect(laidRect(to, laid, frame), laidPart(laid, frame))
+      : intersect(to, frame)
   const box = partAround(place, frame)
   // It would leave the edges of a smaller picture sharp.
   const mayBlur = fillsPart({ place: to, opacity: 1 }, frame)
   const effects = await filmEffectsOf(entries, rctx, mayBlur)
-  if (!effects || (laid?.rush && !mayBlur)) return null
+  if (!effects || (laid && needsWholePicture(laid) && !mayBlur)) return null
   if (laid?.rush) effects.push(rushing(laid.rush))
+  if (laid?.tint) effects.push(tinting(laid.tint))
   const shown = laid ? laidRect(box, lieBack(laid), frame) : box
   const [unitX, unitY] = [from.width / to.width, from.height / to.height]
   const part = {
@@ -98,7 +112,7 @@ export async function lendFilm(
     width: shown.width * unitX,
     height: shown.height * unitY,
   }
-  const lent = { effects, shown, box, place, opacity: transform.opacity }
+  const lent = { effects, shown, box, place, opacity: transform.opacity * (laid?.opacity ?? 1) }
   if (still) return { ...lent, film: null, isWhole: false, readPlanes: () => stillPlanes(still, box, part) }
   const film = await lendVideoFrame(draw, true)
   if (!film || !canBecomeBt709(film)) {
@@ -118,6 +132,11 @@ export async function lendFilm(
     return planes
   }
   return { ...lent, film, isWhole, readPlanes }
+}
+
+/** A clip that doesn't fill the frame is clear around its picture. */
+export function needsWholePicture({ rush, runsOn, tint }: LaidClip): boolean {
+  return Boolean(rush || runsOn || tint)
 }
 
 /** Of a photo without a transparent pixel. */

@@ -2,9 +2,10 @@ import { expect, it } from 'vitest'
 import { context2D } from '@/base/canvas-pool'
 import type { BlendMode } from '@/document/records'
 import { CHANNEL_BLENDS } from '@/gpu/compositing/channel-blends'
+import { COLOR_BLENDS } from '@/gpu/compositing/color-blends'
 import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
 import { gpuCanvas, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
-import { mixLight } from './light-mixing'
+import { type Blend, mixLight } from './light-mixing'
 
 const { width, height } = TEST_SIZE
 const device = await testDevice()
@@ -13,7 +14,9 @@ const compositor = new LinearCompositor(device)
 /** Light at the ends of a division or of a step turns a small rounding into another colour. */
 const MOST_FAR = 0.01
 
-it.each(Object.keys(CHANNEL_BLENDS) as BlendMode[])('blends by %s as the GPU does', async (blendMode) => {
+const BLENDS: Partial<Record<BlendMode, Blend>> = { ...CHANNEL_BLENDS, ...COLOR_BLENDS }
+
+it.each(Object.keys(BLENDS) as BlendMode[])('blends by %s as the GPU does', async (blendMode) => {
   const below = testCanvas((context) => {
     for (let x = 0; x < width; x++) {
       context.fillStyle = `rgb(${x * 4} ${255 - x * 4} ${x * 2})`
@@ -36,7 +39,7 @@ it.each(Object.keys(CHANNEL_BLENDS) as BlendMode[])('blends by %s as the GPU doe
     compositor.present(target, context)
     const expected = pixelsOf(canvas).data
     const mixed = pixelsOf(below)
-    mixLight(mixed, pixelsOf(above), { x: 0, y: 0 }, opacity, CHANNEL_BLENDS[blendMode])
+    mixLight(mixed, pixelsOf(above), { x: 0, y: 0 }, opacity, BLENDS[blendMode])
     const far = mixed.data.filter((value, at) => Math.abs(value - expected[at]!) > 2)
     expect(far.length / mixed.data.length).toBeLessThan(MOST_FAR)
   }

@@ -1,6 +1,7 @@
 import { linearToSrgb, srgbToLinear } from '@/base/color'
 import type { Point } from '@/base/geometry'
 import type { ChannelBlend } from '@/gpu/compositing/channel-blends'
+import type { ColorBlend } from '@/gpu/compositing/color-blends'
 
 export const BRIGHTEST = 0xffff
 const OPAQUE = 0xff000000
@@ -24,20 +25,22 @@ const DITHER = Uint8Array.from({ length: DITHER_SIDE ** 2 }, (_, at) => {
   return Math.round((0.5 + (fract(noise) - 0.5) * 0.8) * 256)
 })
 
+/** How light blends with what lies below it, other than by covering it. */
+export type Blend = ChannelBlend | ColorBlend
+
 /** Lays a picture in straight colour over a part of another one, as light mixes or blends. */
 export function mixLight(
   below: ImageData,
   above: ImageData,
   at: Point,
   opacity: number,
-  blend?: ChannelBlend,
+  blend?: Blend,
 ): void {
   const { width, height } = above
   const base = new Uint32Array(below.data.buffer)
   const layer = new Uint32Array(above.data.buffer)
-  const lights = blend && blendedLights(blend)
-  const mix = lights ? lightBlender(opacity, lights) : lightMixer(opacity)
-  const codes = opacity < 1 || blend ? mixedCodes(opacity, blend) : null
+  const mix = lightMixer(opacity, blend)
+  const codes = typeof blend !== 'object' && (opacity < 1 || blend) ? mixedCodes(opacity, blend) : null
   for (let y = 0, from = 0; y < height; y++) {
     const row = (at.y + y) * below.width + at.x
     for (let x = 0; x < width; x++, from++) {
@@ -89,29 +92,54 @@ function blendedLights(blend: ChannelBlend): Float32Array {
   return lights
 }
 
-/** The same as `lightMixer` for a layer that blends with what lies below it. */
-function lightBlender(opacity: number, lights: Float32Array) {
-  return (bottom: number, top: number, x: number, y: number): number => {
-    const share = ((top >>> 24) / 255) * opacity
-    if (share === 0) return bottom
-    const red = lights[((top & 255) << 8) | (bottom & 255)]! * share
-    const green = lights[(top & 0xff00) | ((bottom >> 8) & 255)]! * share
-    const blue = lights[((top >> 8) & 0xff00) | ((bottom >> 16) & 255)]! * share
-    return addOver(bottom, red, green, blue, share, x, y)
+/** Mixes two colours at a place, of which the upper one covers a share. */
+type ColorMixer = (bottom: number, top: number, share: number, x: number, y: number) => number
+
+const layOver: ColorMixer = (bottom, top, share, x, y) => {
+  const red = LIGHT_OF_CODE[top & 255]! * share
+  const green = LIGHT_OF_CODE[(top >> 8) & 255]! * share
+  const blue = LIGHT_OF_CODE[(top >> 16) & 255]! * share
+  return addOver(bottom, red, green, blue, share, x, y)
+}
+
+function colorMixer(blend: Blend | undefined): ColorMixer {
+  if (!blend) return layOver
+  if (typeof blend === 'function') {
+    const blended = blendedLights(blend)
+    return (bottom, top, share, x, y) => {
+      const red = blended[((top & 255) << 8) | (bottom & 255)]! * share
+      const green = blended[(top & 0xff00) | ((bottom >> 8) & 255)]! * share
+      const blue = blended[((top >> 8) & 0xff00) | ((bottom >> 16) & 255)]! * share
+      return addOver(bottom, red, green, blue, share, x, y)
+    }
+  }
+  const lights = new Float64Array(6)
+  return (bottom, top, share, x, y) => {
+    for (let channel = 0; channel < 3; channel++) {
+      lights[channel] = LIGHT_OF_CODE[(bottom >> (8 * channel)) & 255]! / BRIGHTEST
+      lights[channel + 3] = LIGHT_OF_CODE[(top >> (8 * channel)) & 255]! / BRIGHTEST
+    }
+    blend.blend(lights)
+    const unit = BRIGHTEST * share
+    return addOver(bottom, lights[0]! * unit, lights[1]! * unit, lights[2]! * unit, share, x, y)
   }
 }
 
 /** Mixes the words of two pixels at a place, of which the lower one is opaque. */
-export function lightMixer(opacity: number) {
+export function lightMixer(opacity: number, blend?: Blend) {
+  const mix = colorMixer(blend)
   return (bottom: number, top: number, x: number, y: number): number => {
     const share = ((top >>> 24) / 255) * opacity
     if (share === 0) return bottom
-    if (share === 1) return top
-    const red = LIGHT_OF_CODE[top & 255]! * share
-    const green = LIGHT_OF_CODE[(top >> 8) & 255]! * share
-    const blue = LIGHT_OF_CODE[(top >> 16) & 255]! * share
-    return addOver(bottom, red, green, blue, share, x, y)
+    return share === 1 && !blend ? top : mix(bottom, top, share, x, y)
   }
+}
+
+/** The same for opaque pixels of which a share shows; two rows of them, by the row that they lie on. */
+export function sharedMixer(shares: Float32Array, width: number, row: number, blend?: Blend) {
+  const mix = colorMixer(blend)
+  return (bottom: number, top: number, x: number, y: number): number =>
+    mix(bottom, top, shares[y * width + x]!, x, row + y)
 }
 
 /** The same for a layer as light, `width` pixels wide, whose soft edges need more than 8 bits. */

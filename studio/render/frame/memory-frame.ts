@@ -4,8 +4,9 @@ import { clampUnit } from '@/base/clamp'
 import { formatHexColor, type RgbaUnit } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import { hasOnly, type PictureTrait } from '@/document/core/picture-traits'
-import type { TimelineItem } from '@/document/records'
-import { CHANNEL_BLENDS, type ChannelBlend } from '@/gpu/compositing/channel-blends'
+import type { BlendMode, TimelineItem } from '@/document/records'
+import { CHANNEL_BLENDS } from '@/gpu/compositing/channel-blends'
+import { COLOR_BLENDS } from '@/gpu/compositing/color-blends'
 import { fillScaled } from '@/gpu/transitions/canvas/canvas-frame'
 import { CROSSFADES } from '@/gpu/transitions/canvas/dissolves'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
@@ -14,7 +15,7 @@ import { transitionSpanOf, withTransitionPictures } from '../layers/transition-d
 import type { ActiveTransition, LayerRenderRequest, LayerStack, RenderContext } from '../records'
 import { type Recolouring, recolouringOf } from './color-table'
 import { drawPlainLayer, type FrameStep, isPlainLayer, type LayerStep } from './frame-steps'
-import { DITHER_SIDE, mixLight } from './light-mixing'
+import { type Blend, DITHER_SIDE, mixLight } from './light-mixing'
 import { holdsHalfFloats } from './linear-composition'
 import { isFullyOccludingItem, opaqueBoxOf } from './occlusion'
 import { touchedPart } from './touched-part'
@@ -23,12 +24,12 @@ import { transitionSideBlends } from './transition-sides'
 /** Far less than a pixel. */
 const SAME = 1e-3
 /** What a plain layer may have on it that is quickly drawn on a canvas. */
-const DRAWN_ALONE: readonly PictureTrait[] = ['places', 'crops', 'plays', 'retimes']
+export const DRAWN_ALONE: readonly PictureTrait[] = ['places', 'crops', 'plays', 'retimes']
 
 /** How a layer lies over opaque pixels. */
 interface Mixing {
   opacity: number
-  blend?: ChannelBlend
+  blend?: Blend
   recolour?: Recolouring
 }
 
@@ -84,12 +85,17 @@ export async function drawInMemory(
   return true
 }
 
+/** Undefined for `normal`, and for those that only the GPU has. */
+export function blendOf(mode: BlendMode): Blend | undefined {
+  return CHANNEL_BLENDS[mode] ?? COLOR_BLENDS[mode]
+}
+
 /** Null for a layer that takes the GPU. */
 async function mixedLayerOf(step: FrameStep, stack: LayerStack): Promise<MixedLayer | null> {
   if (step.type !== 'item') return null
   const isPlain: boolean = isMixable(step, stack)
   if (isPlain) return { step }
-  const blend = CHANNEL_BLENDS[step.blendMode]
+  const blend = blendOf(step.blendMode)
   if (!blend && step.blendMode !== 'normal') return null
   const item: TimelineItem = { ...step.item, blendMode: 'normal', effects: [] }
   const rctx = { ...stack.rctx, getPreviewEffectsOverride: undefined }

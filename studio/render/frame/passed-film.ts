@@ -7,17 +7,11 @@ import type { FilmTaker } from '@/media/records'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import type { LayerPixels, LayerStack } from '../records'
 import type { FrameToCompose } from './compose-frame'
+import { lendCutFilm } from './film-cover'
+import { drawFrost, type Frost, type FrostReader, frostReaderOf, paneOf } from './film-frost'
 import { drawJoined, type JoinedClips, joinClips, laidClipsIn } from './joined-clips'
 import { type PixelReader, pixelReaderOf } from './layer-pixels'
-import {
-  changedPlanes,
-  closeFilm,
-  drawOver,
-  fillsPart,
-  isUpperFilm,
-  type LentFilm,
-  lendFilm,
-} from './lent-film'
+import { changedPlanes, closeFilm, drawOver, fillsPart, isUpperFilm, type LentFilm } from './lent-film'
 import { fillsFrame } from './memory-frame'
 import { isFullyOccludingItem } from './occlusion'
 import { openClips, type StackedStep } from './opened-clips'
@@ -29,10 +23,10 @@ interface PassedLayer extends StackedStep {
   /** As it lies in a transition. */
   clips?: LaidClips
   isFilm?: boolean
-  pixels?: PixelReader | null
+  pixels?: PixelReader | FrostReader | null
 }
 
-type LentLayer = LentFilm | JoinedClips | PixelReader | null
+type LentLayer = LentFilm | JoinedClips | PixelReader | FrostReader | null
 
 /**
  * Hands over a frame without a canvas: as the film's file has it where nothing changes it, else drawn on planes, with
@@ -59,6 +53,7 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
       const layer = await take()
       if (!layer) return false
       if ('upper' in layer) await drawJoined({ planes, ...size }, layer)
+      else if ('glass' in layer) drawFrost({ planes, ...size }, layer)
       else await drawOver({ planes, ...size }, layer)
     }
     taker.take(frameOfPlanes(planes, size))
@@ -70,7 +65,7 @@ export async function passFilm(frame: FrameToCompose, taker: FilmTaker): Promise
 
 /** Null for a frame that holds anything else. */
 async function planFrame({ stack, steps, background }: FrameToCompose): Promise<PassedLayer[] | null> {
-  const layers = await openClips(steps, stack)
+  const layers = (await openClips(steps, stack)).map(inFrontOfFrost)
   const [lowest] = layers
   const isFilled = lowest !== undefined && (await isFilledBy(lowest))
   if (!isFilled && background?.[3] !== 1) return null
@@ -80,11 +75,28 @@ async function planFrame({ stack, steps, background }: FrameToCompose): Promise<
     if (layer === lowest && isFilled && layer.step.type === 'item') planned.push({ ...layer, isFilm: true })
     else {
       const ways = canMix && (await waysOf(layer))
-      if (!ways) return null
+      if (!ways || !blendsWithAllBelow(layer, stack, isFilled ? lowest : undefined)) return null
       planned.push({ ...layer, ...ways })
     }
   }
   return planned
+}
+
+/** Inside a compound clip layers blend with those of the clip alone. */
+function blendsWithAllBelow(
+  { step, stack }: StackedStep,
+  outermost: LayerStack,
+  filled?: StackedStep,
+): boolean {
+  const blends = step.type === 'frosted' || (step.type === 'item' && step.blendMode !== 'normal')
+  return !blends || stack === outermost || stack === filled?.stack
+}
+
+/** A step before it has blurred what lies behind the layer. */
+function inFrontOfFrost(layer: StackedStep, at: number, layers: readonly StackedStep[]): StackedStep {
+  const { step, stack } = layer
+  const isPane = step.type === 'item' && layers[at - 1]?.step.type === 'frosted'
+  return isPane ? { stack, step: { ...step, item: paneOf(step.item).pane } } : layer
 }
 
 async function isFilledBy({ step, stack }: StackedStep): Promise<boolean> {
@@ -95,6 +107,10 @@ async function isFilledBy({ step, stack }: StackedStep): Promise<boolean> {
 
 /** Null for a layer that the GPU had better mix. */
 async function waysOf({ step, stack }: StackedStep): Promise<Omit<PassedLayer, keyof StackedStep> | null> {
+  if (step.type === 'frosted') {
+    const pixels = await frostReaderOf(step, stack)
+    return pixels && { pixels }
+  }
   if (step.type === 'transition') {
     const clips = laidClipsIn(step, stack)
     return clips && { clips }
@@ -116,7 +132,7 @@ function hasEvenSides({ width, height }: Size): boolean {
 async function lendLayer({ step, stack, clips, isFilm, pixels = null }: PassedLayer): Promise<LentLayer> {
   if (step.type === 'transition') return clips ? joinClips(step, clips, stack) : null
   if (!isFilm || step.type !== 'item') return pixels
-  return (await lendFilm(resolveLayerRenderRequest(step.item, step.trackOrder, stack), stack)) ?? pixels
+  return (await lendCutFilm(resolveLayerRenderRequest(step.item, step.trackOrder, stack), stack)) ?? pixels
 }
 
 function closeFilms(layer: LentLayer): void {
@@ -130,7 +146,7 @@ function closeFilms(layer: LentLayer): void {
  */
 async function startLayers(
   layers: readonly LentLayer[],
-): Promise<(() => Promise<LentFilm | JoinedClips | LayerPixels | null>)[] | null> {
+): Promise<(() => Promise<LentFilm | JoinedClips | LayerPixels | Frost | null>)[] | null> {
   if (layers.includes(null)) return null
   let last: Promise<unknown> = Promise.resolve()
   const started = layers.map((layer) => {

@@ -25,6 +25,7 @@ import type { RenderMedia } from './render-media'
 import { SoundLevels } from './sound-levels'
 
 const MAX_STILL_BYTES = 64 * 1024 ** 2
+const MAX_COVER_BYTES = 32 * 1024 ** 2
 
 interface ContextParts {
   composition: ExportComposition
@@ -134,6 +135,7 @@ export function createRenderContext({
       maxBytes: MAX_STILL_BYTES,
       sizeOf: ({ words, light }) => words.byteLength + (light?.byteLength ?? 0),
     }),
+    stillCovers: new LruCache({ maxBytes: MAX_COVER_BYTES, sizeOf: ({ byteLength }) => byteLength }),
     subCompRenderData: nested,
     instanceSubCompRenderDataCache: new Map(),
     compositionStack: new Set(),

@@ -332,6 +332,12 @@ it('joins and grades films on their planes, with the same pixels', async () => {
     [31, 'cover', 'from-top', small],
     [25, 'zoomThrough', undefined, shaded],
     [30, 'zoomThrough', undefined, graded],
+    [25, 'dipToColorDissolve', undefined, graded],
+    [34, 'dipToColorDissolve', undefined, shaded],
+    [27, 'blurDissolve', undefined, graded],
+    [31, 'clockWipe', undefined, graded],
+    [27, 'iris', undefined, {}],
+    [29, 'edgeWipe', 'from-top', { transform: { width: 200, height: 120 } }],
   ] as const) {
     const right = makeSolid('right', '', {
       ...source,
@@ -356,6 +362,79 @@ it('joins and grades films on their planes, with the same pixels', async () => {
     const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
     const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
     expect(others.length / drawn.length, `${presentation} ${frame}`).toBeLessThan(0.03)
+    renderer.dispose()
+  }
+})
+
+it('cuts, blends and tilts films on the processor, with the same pixels', async () => {
+  const file = await makeTestVideo({ ...FRAME, fps: 30, frames: 12, format: 'mp4' })
+  const source = { type: 'video', src: URL.createObjectURL(file), sourceFps: 30, sourceDuration: 12 }
+  const under = makeSolid('under', '', { ...source, sourceStart: 0 })
+  const over = (fields: object) =>
+    makeSolid('over', '', { ...source, trackId: 'V2', sourceStart: 6, ...fields })
+  const corners = [
+    [0.2, 0.1],
+    [0.8, 0.3],
+    [0.6, 0.9],
+  ]
+  const path = corners.map((position) => ({ position, inHandle: [0, 0], outHandle: [0, 0] }))
+  const masked = (mask = {}) => ({ masks: [{ id: 'mask', path, mode: 'add', ...mask }] })
+  const star = (fields = {}) =>
+    makeSolid('star', '#ffffff', {
+      trackId: 'V3',
+      shapeType: 'star',
+      points: 5,
+      transform: { width: 150, height: 150 },
+      ...fields,
+    })
+  const matte = (itemId: string, mode: string) => ({ trackMatte: { itemId, mode } })
+  const bright = makeSolid('bright', '', { ...source, trackId: 'V3', sourceStart: 3 })
+  const glass = { shapeType: 'rectangle', transform: { width: 160, height: 90, x: 20 } }
+  const frosted = { backgroundBlur: { size: 16 }, fillOpacity: 0.3 }
+  const tilted = { threeD: true, transform: { width: 200, height: 112, rotationY: 40, rotationX: 10 } }
+  const camera = makeSolid('camera', '', {
+    type: 'camera',
+    trackId: 'V4',
+    camera: {},
+    transform: { x: 30, z: -300 },
+  })
+  const pins = { topLeft: { x: 30, y: 10 }, topRight: { x: -20, y: 30 }, bottomRight: { x: 0, y: 0 } }
+  const cornerPin = {
+    ...pins,
+    bottomLeft: { x: 5, y: -20 },
+    referenceWidth: FRAME.width,
+    referenceHeight: FRAME.height,
+  }
+  const inner = makeNested('inner', [under, over({ blendMode: 'luminosity' })])
+  const compositionById = new Map([['inner', inner]])
+  for (const [name, ...items] of [
+    ['a mask', under, over(masked())],
+    ['a soft mask', under, over({ ...masked({ feather: 20, inverted: true }), transform: { x: 20 } })],
+    ['a mask above', under, over({}), star({ isMask: true, maskType: 'alpha', maskFeather: 6 })],
+    ['a matte', under, over(matte('star', 'alpha')), star()],
+    ['a matte by brightness', under, over(matte('bright', 'luma-inverted')), bright],
+    ['a blend mode', under, over({ blendMode: 'hue', transform: { opacity: 0.8 } })],
+    ['a masked blend mode', under, over({ ...masked(), blendMode: 'screen' })],
+    ['blending in a compound clip', makeCompoundClip('clip', 'inner')],
+    ['frosted glass', under, star({ ...glass, layerStyles: frosted })],
+    ['a plane in space', under, over(tilted)],
+    ['a plane before a camera', under, over(tilted), camera],
+    ['pinned corners', under, over({ cornerPin })],
+  ] as [string, ...TimelineItem[]][]) {
+    await open(makeComposition(items, { backgroundColor: '#204060', compositionById }), true)
+    const taken: VideoFrame[] = []
+    await renderer.renderFrame(
+      4,
+      makeTaker((picture) => taken.push(picture)),
+    )
+    expect(taken, name).toHaveLength(1)
+    await renderer.renderFrame(4)
+    const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+    context.drawImage(taken[0]!, 0, 0)
+    taken[0]!.close()
+    const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+    const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
+    expect(others.length / drawn.length, name).toBeLessThan(0.03)
     renderer.dispose()
   }
 })

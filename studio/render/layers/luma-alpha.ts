@@ -2,7 +2,7 @@ import type { RenderContext } from '../records'
 import { compositeCanvas } from './composite-canvas'
 
 /** As the GPU weighs red, green and blue. */
-const LUMA = [0.3, 0.59, 0.11] as const
+export const LUMA = [0.3, 0.59, 0.11] as const
 
 /** Makes the alpha of what is drawn there follow its brightness, or its darkness when inverted. */
 export async function lumaToAlpha(

@@ -3,6 +3,7 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Quad, Size } from '@/base/geometry'
 import { mapTuple } from '@/base/map-tuple'
 import type { RenderContext } from '../records'
+import { warpInMemory } from './memory-warp'
 import { drawWarpMesh, type WarpMesh } from './mesh-warp'
 
 /** Row by row; it carries (x, y, 1) to a point times its depth. */
@@ -55,6 +56,10 @@ export async function drawIntoQuad(
   const map = cornerPinHomography(picture, corners)
   const [a, b, c, d, e, f, g, h] = map
   if (Math.max(Math.abs(g) * picture.width, Math.abs(h) * picture.height) > STRAIGHT) {
+    if (rctx.staysInMemory) {
+      warpInMemory(target, picture, corners, map, opacity, rctx.canvasPool)
+      return
+    }
     await drawWarpMesh(target, picture, quadMesh(map, picture), opacity, rctx)
     return
   }

@@ -109,7 +109,7 @@ function isPlainClip({ type, opacity, inverted }: ShapeMaskRecord): boolean {
   return type === 'clip' && opacity === 1 && !inverted
 }
 
-function cutByMask(
+export function cutByMask(
   context: OffscreenCanvasRenderingContext2D,
   mask: ShapeMaskRecord,
   pool: CanvasPool,

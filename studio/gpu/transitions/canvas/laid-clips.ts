@@ -1,9 +1,16 @@
 import { clampUnit } from '@/base/clamp'
+import type { RgbUnit } from '@/base/color'
 import { intersect, type Rect, type Size } from '@/base/geometry'
 import type { TransitionValues } from '../look-record'
 import { softStep } from '../noise'
-import { transitionParamResolvers, transitionProgressEasing } from '../transition-values'
+import { transitionColor, transitionParamResolvers, transitionProgressEasing } from '../transition-values'
 import { CROSSFADES } from './dissolves'
+import { KEPT_REGIONS } from './masked-wipes'
+
+const TURN = 2 * Math.PI
+const LEAST_FEATHER = 1e-3
+/** Px; a smaller disc is finer than what a small picture shows. */
+const LEAST_DEFOCUS = 4
 
 /** How a picture of the frame's size lies in it: scaled about the middle, then moved. */
 interface Lie {
@@ -19,9 +26,22 @@ export interface LaidClip extends Lie {
   part: Rect
   /** Blurred by its way towards the viewer, on which it grows by this factor. */
   rush?: number
+  /** Beyond its edges the outermost pixels go on. */
+  runsOn?: boolean
+  /** A colour that takes its place by a share. */
+  tint?: { color: RgbUnit; share: number }
+  /** 1 unless what lies below both shows through it. */
+  opacity?: number
   /** Of the upper one, how much of it replaces the other, also where it is clear. */
   share: number
+  /** The same for each of its pixels. */
+  region?: Region
+  /** Both together are out of focus: px of the disc that each point becomes. */
+  defocus?: number
 }
+
+/** Its inside, or a share for the middle of each pixel. */
+export type Region = Path2D | ((x: number, y: number) => number)
 
 export type LaidClips = readonly [lowest: LaidClip, upper: LaidClip]
 
@@ -32,7 +52,7 @@ interface Moment extends Size {
   values: TransitionValues
 }
 
-const LAID_CLIPS: Record<string, (moment: Moment) => LaidClips> = {
+const LAID_CLIPS: Record<string, (moment: Moment) => LaidClips | null> = {
   dissolve: (moment) => crossfade('dissolve', moment),
   fade: (moment) => crossfade('fade', moment),
 
@@ -57,6 +77,51 @@ const LAID_CLIPS: Record<string, (moment: Moment) => LaidClips> = {
     const travel = transitionProgressEasing(moment.progress) - 1
     return [wholeClip('left', moment), { ...wholeClip('right', moment), ...shift(moment, travel) }]
   },
+
+  blurDissolve(moment) {
+    const progress = clampUnit(moment.progress)
+    const { blur } = transitionParamResolvers.blurDissolve(moment.values)
+    const defocus = Math.sin(progress * Math.PI) * blur * 0.035 * moment.height
+    if (defocus > 0 && defocus < LEAST_DEFOCUS) return null
+    const share = softStep(0.25, 0.75, progress)
+    return [
+      { ...wholeClip('left', moment), runsOn: true },
+      { ...wholeClip('right', moment), runsOn: true, share, defocus },
+    ]
+  },
+
+  dipToColorDissolve(moment) {
+    const progress = clampUnit(moment.progress)
+    const [shown, other] = progress < 0.5 ? (['left', 'right'] as const) : (['right', 'left'] as const)
+    const share = progress < 0.5 ? softStep(0, 0.5, progress) : 1 - softStep(0.5, 1, progress)
+    const tint = { color: transitionColor(moment.values.color), share }
+    return [
+      { ...wholeClip(shown, moment), tint },
+      { ...wholeClip(other, moment), share: 0 },
+    ]
+  },
+
+  clockWipe(moment) {
+    const { width, height } = moment
+    const swept = clampUnit(moment.progress) * TURN
+    const { edgeSoftness } = transitionParamResolvers.clockWipe(moment.values)
+    const soften = edgeOf(swept, (edgeSoftness * TURN) / 360, TURN)
+    return reveal(moment, (x, y) => soften((Math.atan2(x - width / 2, height / 2 - y) + TURN) % TURN))
+  },
+
+  iris(moment) {
+    const { width, height } = moment
+    const largest = (Math.hypot(width, height) / 2) * 1.2
+    const { edgeSoftness } = transitionParamResolvers.iris(moment.values)
+    const soften = edgeOf(clampUnit(moment.progress) * largest, edgeSoftness, largest)
+    return reveal(moment, (x, y) => soften(Math.sqrt((x - width / 2) ** 2 + (y - height / 2) ** 2)))
+  },
+
+  bandWipe: (moment) => maskedWipe('band', moment),
+  venetianBlindWipe: (moment) => maskedWipe('venetianBlind', moment),
+  centerWipe: (moment) => maskedWipe('center', moment),
+  edgeWipe: (moment) => maskedWipe('edge', moment),
+  radialWipe: (moment) => maskedWipe('radial', moment),
 
   zoomThrough(moment) {
     const { zoom, blur } = transitionParamResolvers.zoomThrough(moment.values)
@@ -92,7 +157,7 @@ export function lieBack({ scale, x, y }: Lie): Lie {
 
 /** All that the clip may cover, also where its picture is clear. */
 export function laidPart(laid: LaidClip, frame: Size): Rect {
-  return intersect(laidRect({ x: 0, y: 0, ...frame }, laid, frame), laid.part)
+  return laid.runsOn ? laid.part : intersect(laidRect({ x: 0, y: 0, ...frame }, laid, frame), laid.part)
 }
 
 function crossfade(presentation: string, moment: Moment): LaidClips {
@@ -101,6 +166,29 @@ function crossfade(presentation: string, moment: Moment): LaidClips {
     { ...wholeClip('right', moment), scale: incoming },
     { ...wholeClip('left', moment), scale: outgoing, share: kept },
   ]
+}
+
+function maskedWipe(kind: keyof typeof KEPT_REGIONS, moment: Moment): LaidClips {
+  const region = KEPT_REGIONS[kind]({ ...moment, progress: clampUnit(moment.progress) })
+  return [wholeClip('right', moment), { ...wholeClip('left', moment), region }]
+}
+
+/** Both clips move as in a fade; the one that leaves or has yet to come is dimmed. */
+function reveal(moment: Moment, region: Region): LaidClips {
+  const progress = clampUnit(moment.progress)
+  const { outgoing, incoming } = CROSSFADES.fade!(progress)
+  return [
+    { ...wholeClip('right', moment), runsOn: true, scale: incoming, opacity: 0.85 + 0.15 * progress },
+    { ...wholeClip('left', moment), runsOn: true, scale: outgoing, opacity: 1 - 0.1 * progress, region },
+  ]
+}
+
+/** How much of the outgoing clip is left at a distance, while the edge stands at another one. */
+function edgeOf(edge: number, softness: number, largest: number): (distance: number) => number {
+  const feather = Math.max(0, Math.min(softness, edge, largest - edge))
+  if (edge <= 0) return () => 1
+  if (feather < LEAST_FEATHER) return (distance) => (distance <= edge ? 0 : 1)
+  return (distance) => softStep(edge - feather, edge + feather, distance)
 }
 
 function wholeClip(side: LaidClip['side'], { width, height }: Size): LaidClip {

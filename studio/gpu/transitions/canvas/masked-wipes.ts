@@ -13,8 +13,10 @@ const SPIRAL_POINTS = 220
 /** Of the frame's diagonal: a little past the corners. */
 const SPIRAL_RADIUS = 0.58
 
+type Moment = Pick<CanvasFrame, 'width' | 'height' | 'progress' | 'direction'>
+
 /** The part of the frame where the outgoing clip still shows. */
-const KEPT_REGIONS = {
+export const KEPT_REGIONS = {
   band({ width, height, progress }) {
     const region = new Path2D()
     for (let band = 0; band < BANDS; band++) {
@@ -55,7 +57,7 @@ const KEPT_REGIONS = {
     region.closePath()
     return region
   },
-} satisfies Record<string, (frame: CanvasFrame) => Path2D>
+} satisfies Record<string, (moment: Moment) => Path2D>
 
 /** Lines whose growing strokes open the outgoing clip; `reach` is the width at which they cover the frame. */
 const OPENING_LINES = {
