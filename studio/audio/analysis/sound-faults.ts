@@ -1,5 +1,4 @@
 import { gainToDecibels } from '../gains'
-import type { LoudnessMeter } from '../loudness/loudness-meter'
 import type { SoundSpan } from '../records'
 
 export interface SoundClick {
@@ -57,12 +56,15 @@ export function findClicks(
   return clicks.map(({ at, size }) => ({ seconds: at / sampleRate, size }))
 }
 
-/** Where music as good as stops, and goes on after that: an ending may ring out. */
+/**
+ * Where music as good as stops, and goes on after that: an ending may ring out. Its loudness is that of every 400 ms, one
+ * each 100 ms.
+ */
 export function findDropOuts(
-  meter: LoudnessMeter,
+  momentary: readonly (number | null)[],
   musicSpans: readonly SoundSpan[],
 ): { medianLufs: number | null; dropOuts: DropOut[] } {
-  const windows = meter.windowLoudness(WINDOW_BLOCKS).map((lufs, index) => {
+  const windows = momentary.map((lufs, index) => {
     const start = index * BLOCK_SECONDS
     const end = start + WINDOW_BLOCKS * BLOCK_SECONDS
     const isMusic = musicSpans.some(([from, to]) => start >= from - 1e-9 && end <= to + 1e-9)

@@ -85,13 +85,13 @@ export class StorageBlocks {
 
   private take(length: number): StereoBlock {
     const position = this.next * this.step - this.heldStart
-    const block = mapTuple(this.held, (channel) => {
-      const filled = channel.subarray(0, this.heldCount)
-      if (this.step === 1) return filled.slice(position, position + length)
-      const output = new Float32Array(length)
-      resample(filled, position, this.step, output)
-      return output
-    })
+    const filled = mapTuple(this.held, (channel) => channel.subarray(0, this.heldCount))
+    let block: StereoBlock
+    if (this.step === 1) block = mapTuple(filled, (channel) => channel.slice(position, position + length))
+    else {
+      block = [new Float32Array(length), new Float32Array(length)]
+      resample(filled, position, this.step, block)
+    }
     this.next += length
     this.forgetUnneeded()
     return block

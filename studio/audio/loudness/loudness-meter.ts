@@ -6,7 +6,7 @@ import { kWeightingFilters } from './k-weighting'
 import { TruePeakMeter } from './true-peak-meter'
 
 const BLOCKS_PER_SECOND = 10
-const MOMENTARY_BLOCKS = 4
+export const MOMENTARY_BLOCKS = 4
 const SHORT_TERM_BLOCKS = 30
 
 const ABSOLUTE_GATE_LUFS = -70

@@ -1,3 +1,4 @@
+import { lastOf } from '@/base/known-entries'
 import type { LoudnessTarget } from '@/media/records'
 import { decibelsToGain } from '../gains'
 import { LoudnessMeter } from './loudness-meter'
@@ -11,19 +12,33 @@ interface SoundWindow {
   samples: Float32Array[]
 }
 
-/** The gain that brings a sound in windows to its loudness under the ceiling; found in two passes at most. */
+export interface MasteringGain {
+  gainDb: number
+  /** The sound before it. */
+  input: LoudnessMeter
+  /** How loud it comes out; null for silence. */
+  reachedLufs: number | null
+}
+
+/**
+ * The gain that brings a sound in windows to its loudness under the ceiling; found in two passes at most. Whoever only
+ * asks how loud it gets is told sooner with a tolerance.
+ */
 export async function findMasteringGain(
   pass: () => AsyncIterable<SoundWindow>,
   sampleRate: number,
   channelCount: number,
   target: LoudnessTarget,
-): Promise<{ gainDb: number; inputLufs: number | null }> {
+  toleranceLu = 0,
+): Promise<MasteringGain> {
   const input = new LoudnessMeter(sampleRate, channelCount, { truePeak: false })
   for await (const { samples } of pass()) input.push(samples)
   const { integratedLufs: inputLufs, samplePeakDbfs } = input.summary()
-  if (inputLufs === null || samplePeakDbfs === null) return { gainDb: 0, inputLufs }
+  if (inputLufs === null || samplePeakDbfs === null) return { gainDb: 0, input, reachedLufs: null }
   const gainDb = masteringGainDb(inputLufs, target.integratedLufs)
-  if (samplePeakDbfs + gainDb <= target.truePeakDbtp) return { gainDb, inputLufs }
+  if (samplePeakDbfs + gainDb <= target.truePeakDbtp) {
+    return { gainDb, input, reachedLufs: inputLufs + gainDb }
+  }
 
   const tried = TRIED_STEPS_DB.map((step) => {
     const triedGainDb = masteringGainDb(inputLufs - step, target.integratedLufs)
@@ -34,11 +49,18 @@ export async function findMasteringGain(
       meter: new LoudnessMeter(sampleRate, channelCount, { truePeak: false }),
     }
   })
-  for await (const { samples } of pass()) {
-    for (const { gain, limiter, meter } of tried) meter.push(limiter.process(samples, gain))
+  const results: { gainDb: number; lufs: number }[] = []
+  for (const together of toleranceLu > 0 ? [tried.slice(0, 1), tried.slice(1)] : [tried]) {
+    for await (const { samples } of pass()) {
+      for (const { gain, limiter, meter } of together) meter.push(limiter.process(samples, gain))
+    }
+    results.push(
+      ...together.map((one) => ({ gainDb: one.gainDb, lufs: one.meter.integrated() ?? inputLufs })),
+    )
+    if (lastOf(results).lufs >= target.integratedLufs - toleranceLu) break
   }
-  const results = tried.map((one) => ({ gainDb: one.gainDb, lufs: one.meter.integrated() ?? inputLufs }))
-  return { gainDb: gainBetween(results, target.integratedLufs), inputLufs }
+  const reachedLufs = Math.min(target.integratedLufs, Math.max(...results.map(({ lufs }) => lufs)))
+  return { gainDb: gainBetween(results, target.integratedLufs), input, reachedLufs }
 }
 
 /** The same windows, mastered with one gain. */

@@ -101,7 +101,8 @@ export const canvasAudio: CanvasAudio = {
   },
 }
 
-async function* finishedWindows(
+/** Before its master. */
+export async function* finishedWindows(
   mix: Mix,
   masterBusDb: number | undefined,
   { clips }: { clips: boolean },
@@ -119,10 +120,10 @@ async function* masteredWindows(
   target: LoudnessTarget,
 ): AsyncGenerator<MixWindow> {
   const pass = () => finishedWindows(mix, masterBusDb, { clips: false })
-  const { gainDb, inputLufs } = await findMasteringGain(pass, MIX_RATE, 2, target)
+  const { gainDb, input } = await findMasteringGain(pass, MIX_RATE, 2, target)
   const { integratedLufs: targetLufs, truePeakDbtp } = target
   logger.info('Mastering windowed audio to its loudness target', {
-    inputLufs,
+    inputLufs: input.integrated(),
     gainDb,
     targetLufs,
     truePeakDbtp,

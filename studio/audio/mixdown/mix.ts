@@ -1,3 +1,4 @@
+import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import { messageOf } from '@quobrix/agent-core/message-of'
 import { isFatal } from '@/base/failures'
 import { firstOf } from '@/base/known-entries'
@@ -75,6 +76,7 @@ export class Mix {
       const length = Math.min(WINDOW_SAMPLES, this.length - start)
       const samples = [new Float32Array(length), new Float32Array(length)]
       for (const line of this.lines) {
+        await pauseAfterSlice()
         assertNotCancelled(this.request.signal)
         if (!this.silent.has(line)) await this.addLine(line, streams, samples, start)
       }

@@ -9,9 +9,7 @@ import type {
 } from '@/document/records'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import type { LoudnessTarget } from '@/media/records'
-import { LoudnessMeter } from '../loudness/loudness-meter'
-import { canvasAudio } from './canvas-audio'
-import { MIX_RATE } from './mix-format'
+import { hearLoudness, hearMix } from './heard-mix'
 
 export interface MixedTimeline {
   tracks: Track[]
@@ -31,18 +29,16 @@ export interface SequenceMix {
   master: { inputLufs: number | null; gainDb: number } | null
 }
 
-/** How loud a range of a timeline is, however long; without mastering. */
+/** The loudness of every 400 ms in a range of a timeline, one each 100 ms; without mastering. */
 export async function meterSequence(
   timeline: MixedTimeline,
   compositions: readonly Composition[],
   { fromFrame, toFrame }: { fromFrame: number; toFrame: number },
   signal: AbortSignal,
-): Promise<LoudnessMeter> {
+): Promise<(number | null)[]> {
   const range = { inPoint: fromFrame, outPoint: toFrame, compositions }
   const composition = convertTimelineToComposition({ ...timeline, ...range })
-  const meter = new LoudnessMeter(MIX_RATE, 2, { truePeak: false })
-  for await (const { samples } of canvasAudio.processAudioWindows(composition, signal)) meter.push(samples)
-  return meter
+  return (await hearLoudness(composition, {}, signal))?.momentary ?? []
 }
 
 /** A range of a timeline as the export would sound; null when it is silent. */
@@ -56,12 +52,11 @@ export async function renderSequenceMix(
     outPoint: range.toFrame,
     compositions: allCompositions(),
   })
-  const mix = await canvasAudio.processAudio(
+  const mix = await hearMix(
     range.loudness ? { ...composition, loudness: range.loudness } : composition,
     range.signal,
   )
-  const isSilent = !mix?.samples.some((channel) => channel.some((sample) => sample !== 0))
-  if (!mix || isSilent) return null
+  if (!mix) return null
   const { samples, sampleRate, master } = mix
   return {
     samples,

@@ -1,10 +1,10 @@
 import { ALL_FORMATS, type AudioSample, Input, type InputAudioTrack } from 'mediabunny'
 import { mediaStartOf } from '@/assets/media-start'
-import { mainThreadRequired } from '@/base/failures'
 import type { LruCache } from '@/base/lru-cache'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { soundSamples } from '@/media/workers/sound-samples'
+import { audioPorts } from '../ports'
 import { placeAtSeam } from '../sound-seams'
 import { downmixChannels } from './downmix'
 import { NoSoundTrackError } from './failures'
@@ -78,17 +78,14 @@ export async function openSoundFileInBrowser(
   sampleRate: number,
   signal: AbortSignal,
 ): Promise<SoundFile> {
-  if (typeof OfflineAudioContext === 'undefined') throw mainThreadRequired('audio-context')
+  const isOnPage = typeof OfflineAudioContext !== 'undefined'
+  const decode = isOnPage ? decodeInBrowser : audioPorts.decodeOnPage
   const blockLength = BLOCK_SECONDS * sampleRate
 
   async function wholeSound(): Promise<ChannelSamples> {
     const kept = decoded.get(src)
     if (kept) return kept
-    const response = await fetch(src, { signal })
-    if (!response.ok) throw new Error(`Failed to fetch audio: ${response.status}`)
-    const context = new OfflineAudioContext(2, 1, sampleRate)
-    const buffer = await context.decodeAudioData(await response.arrayBuffer())
-    const channels = Array.from({ length: buffer.numberOfChannels }, (_, c) => buffer.getChannelData(c))
+    const channels = await decode(src, sampleRate, signal)
     const whole = channels.length > 2 ? downmixChannels(channels, 2) : channels
     decoded.set(src, whole)
     return whole
@@ -104,6 +101,19 @@ export async function openSoundFileInBrowser(
     },
     dispose: () => decoded.delete(src),
   }
+}
+
+/** All channels of a whole sound; only on pages. */
+export async function decodeInBrowser(
+  src: string,
+  sampleRate: number,
+  signal: AbortSignal,
+): Promise<Float32Array<ArrayBuffer>[]> {
+  const response = await fetch(src, { signal })
+  if (!response.ok) throw new Error(`Failed to fetch audio: ${response.status}`)
+  const context = new OfflineAudioContext(2, 1, sampleRate)
+  const buffer = await context.decodeAudioData(await response.arrayBuffer())
+  return Array.from({ length: buffer.numberOfChannels }, (_, c) => buffer.getChannelData(c))
 }
 
 /** Some codecs decode to another rate than their track tells. */

@@ -52,11 +52,9 @@ export async function openPlayedSource(
   return async (left, right) => {
     const position = startPosition + taken * step
     const { first, length } = resampledPart(position, step, left.length)
-    const sourceLeft = new Float32Array(length)
-    const sourceRight = new Float32Array(length)
-    await read(first, sourceLeft, sourceRight)
-    resample(sourceLeft, position - first, step, left)
-    resample(sourceRight, position - first, step, right)
+    const source = [new Float32Array(length), new Float32Array(length)] as const
+    await read(first, ...source)
+    resample(source, position - first, step, [left, right])
     taken += left.length
   }
 }

@@ -121,8 +121,8 @@ class PitchedInput {
     } else {
       const part = resampledPart(position, step, count)
       if (!this.read(part.first, sourceLeft, sourceRight, part.length)) return false
-      resample(sourceLeft, position - part.first, step, left.subarray(0, count))
-      resample(sourceRight, position - part.first, step, right.subarray(0, count))
+      const output = [left.subarray(0, count), right.subarray(0, count)]
+      resample([sourceLeft, sourceRight], position - part.first, step, output)
     }
     this.taken += stretcher.write(left, right, 0, count)
     return true

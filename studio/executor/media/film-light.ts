@@ -38,12 +38,14 @@ export async function readFilmLight(
     const delay = await mediaStartOf(input)
     const seen: [time: number, luma: number, range: number, change: number][] = []
     let before: Uint8Array | undefined
+    // Its own, as other films are read meanwhile.
+    const memory = { planes: new Uint8Array(0) }
     for await (const sample of new VideoSampleSink(track).samples(
       start + INSET_SECONDS + delay,
       end + delay,
     )) {
       const time = sample.timestamp - delay
-      const points = await pointsOf(sample).finally(() => sample.close())
+      const points = await pointsOf(sample, memory).finally(() => sample.close())
       if (!isWanted()) throw new Error('Cancelled.')
       seen.push([time, ...measurePoints(points, before)])
       before = points
@@ -72,10 +74,9 @@ function measurePoints(points: Uint8Array, before = points): [luma: number, rang
   return [sum / POINTS, high - low, change / POINTS]
 }
 
-let planes = new Uint8Array(0)
 let canvas: OffscreenCanvasRenderingContext2D | undefined
 
-async function pointsOf(sample: VideoSample): Promise<Uint8Array> {
+async function pointsOf(sample: VideoSample, memory: { planes: Uint8Array }): Promise<Uint8Array> {
   const points = new Uint8Array(POINTS)
   const frame = sample.toVideoFrame()
   try {
@@ -87,7 +88,8 @@ async function pointsOf(sample: VideoSample): Promise<Uint8Array> {
         (_, at) => 0.2126 * data[4 * at]! + 0.7152 * data[4 * at + 1]! + 0.0722 * data[4 * at + 2]!,
       )
     }
-    if (planes.length < frame.allocationSize()) planes = new Uint8Array(frame.allocationSize())
+    if (memory.planes.length < frame.allocationSize()) memory.planes = new Uint8Array(frame.allocationSize())
+    const { planes } = memory
     const [{ offset, stride }] = (await frame.copyTo(planes)) as [PlaneLayout]
     const { width, height } = frame.visibleRect!
     const [black, white] = frame.colorSpace.fullRange ? [0, 255] : [16, 235]

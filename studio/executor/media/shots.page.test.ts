@@ -57,6 +57,13 @@ it('tells the light of every picture without drawing any', async () => {
   expect([change[3]! < 1, change[20]! > 1, change[dark + 5]! < 0.05]).toEqual([true, true, true])
 })
 
+it('knows a part of what it has watched', async () => {
+  const range = { start: 1.51, end: 3.4 }
+  mediaBlobUrls.acquire('copy', film.slice())
+  const [known, watched] = [await watchFilm('film', range, signal), await watchFilm('copy', range, signal)]
+  expect(known).toEqual(watched)
+})
+
 it('finds the shots of a film to the frame, and what the camera does in each', async () => {
   const shots = await understandVideoShots({ ...media, audioCodec: 'pcm-s16' }, signal)
   expect(shots).toMatchObject([

@@ -133,7 +133,7 @@ export async function checkRenderable(
   snapshot: VisualReadSnapshot,
   assets: readonly MediaMetadata[],
 ): Promise<void> {
-  checkSize(snapshot)
+  checkDrawable(snapshot)
   if ((await Promise.all(assets.map(isMovingPicture))).includes(true)) {
     refuseInvalid('Animated GIF/WebP evidence is not supported yet; no poster substitute is shared.')
   }
@@ -161,7 +161,7 @@ export async function openSnapshotRenderer(
   longEdge: number | undefined,
   { signal, assertCurrent }: EditGuard,
 ): Promise<SnapshotRenderer> {
-  checkSize(snapshot)
+  checkDrawable(snapshot)
   const { nested, durationFrames, ...timeline } = await resolveRenderedSources(snapshot, assertCurrent)
   const document = {
     ...convertTimelineToComposition({ ...timeline, compositions: nested }),
@@ -198,7 +198,8 @@ export async function drawSnapshotStill(
   }
 }
 
-function checkSize(snapshot: VisualReadSnapshot): void {
+/** Refuses what is too large to draw. */
+export function checkDrawable(snapshot: VisualReadSnapshot): void {
   const refusal = tooLargeToDraw(snapshot)
   if (refusal) refuseInvalid(refusal)
 }

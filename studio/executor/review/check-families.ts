@@ -40,6 +40,8 @@ export interface VideoChecks {
   uncompared?: string
   /** Measures the sound of the file, else of the timeline. */
   reviewMix?(): Promise<HeardMix>
+  /** Refuses a film whose frames can't be drawn, before they are chosen. */
+  checkDrawable?(): void
   renderFrame: RenderFrame
   renderFrames: RenderFrames
   loadGraphic: LoadGraphic
@@ -98,10 +100,11 @@ async function checkLayout(
 /** Stillness and emptiness are seen in the frames; where these can't be drawn, the keys tell of them. */
 async function checkMotion(
   view: ReviewTimeline,
-  { brief: { kind }, renderFrames }: VideoChecks,
+  { brief: { kind }, checkDrawable, renderFrames }: VideoChecks,
   signal: AbortSignal,
 ): Promise<FamilyResult> {
   try {
+    checkDrawable?.()
     const watch: WatchFilm = (mediaId, range) => watchFilm(mediaId, range, signal)
     const { findings, unseen } = await reviewRenderedFrames(view, kind, renderFrames, watch)
     const places = unseen.map(([from, to]) => `${tellTime(from, view.fps)}–${tellTime(to, view.fps)}`)

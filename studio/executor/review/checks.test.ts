@@ -1,5 +1,7 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import type { MergedFinding } from '../records'
+import { makeLayer, makeView } from '../review-fixture'
+import { CHECK_FAMILIES, type VideoChecks } from './check-families'
 import { answerChecks, summarizeChecks } from './checks'
 
 const CONTRAST: MergedFinding = {
@@ -93,4 +95,19 @@ it('answers the weightiest findings of a long film within what an agent reads', 
   const missing = 60 - answer.findings.length
   expect(answer.leftOut).toContain(`${missing} further findings are left out, with ${missing - 20} failures`)
   expect(report.text).toMatch(/…and \d+ more$/)
+})
+
+it('neither watches nor draws a film that is too large to draw', async () => {
+  const renderFrames = vi.fn()
+  const checks = {
+    brief: {},
+    renderFrames,
+    checkDrawable() {
+      throw new Error('too many source assets')
+    },
+  } as Partial<VideoChecks> as VideoChecks
+  const view = makeView([makeLayer('talk', 'video', { mediaId: 'talk', durationInFrames: 100_000 })])
+  const { skipped } = await CHECK_FAMILIES.motion!(view, checks, new AbortController().signal)
+  expect(skipped).toEqual({ category: 'rendered frames', reason: 'too many source assets' })
+  expect(renderFrames).not.toHaveBeenCalled()
 })

@@ -30,10 +30,14 @@ export async function verifyVideo(
   const findings: ReviewFinding[] = []
   const checked: string[] = []
   const skipped: SkippedChecks[] = []
+  // While the pictures are looked at, the sound is mixed beside them. The check of the sound tells what failed.
+  const mixing = checks.reviewMix?.()
+  mixing?.catch(() => {})
+  const running = { ...checks, ...(mixing && { reviewMix: () => mixing }) }
   for (const [category, check] of Object.entries(CHECK_FAMILIES)) {
     signal.throwIfAborted()
     try {
-      const result = await check(view, checks, signal)
+      const result = await check(view, running, signal)
       findings.push(...result.findings)
       if (result.skipped) skipped.push(result.skipped)
       if (result.skipped?.category !== category) checked.push(category)

@@ -2,9 +2,8 @@ import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { ToolCall } from '@quobrix/agent-core/tools/catalogue'
 import { measureMediaHit } from '@/audio/analysis/heard-sound'
 import { playedSamples } from '@/audio/decode/decoded-media'
-import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
-import { canvasAudio } from '@/audio/mixdown/canvas-audio'
+import { hearLoudness } from '@/audio/mixdown/heard-mix'
 import { meterSequence, renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import type { SoundSpan } from '@/audio/records'
 import type { EditGuard } from '@/base/abort-guard'
@@ -20,7 +19,7 @@ import { openReviewTimeline } from '../perception/open-view'
 import type { ReviewFinding, ReviewTimeline, ToolResult } from '../records'
 import { findLayerLanding, timelineLandings } from './landings'
 import { type MixReview, reviewMix } from './mix'
-import { dropoutFindings, mixLoudnessFindings, mixSummary, silentMix } from './mix/mix-findings'
+import { dropoutFindings, mixLoudnessFindings, mixSummary, silentMix, TOLERANCE_LU } from './mix/mix-findings'
 import type { NamedTarget, RenderedMix } from './mix/mix-report'
 import { followMusic } from './mix/music-gaps'
 import type { MixedSounds } from './mix/placed-effects'
@@ -95,14 +94,11 @@ export async function reviewLongMix(
   target: NamedTarget | null,
   signal: AbortSignal,
 ): Promise<HeardMix> {
-  if (!(await canvasAudio.hasCompositionAudio(composition, true, signal))) return { findings: [silentMix] }
   const mastered = { ...composition, loudness: target ?? undefined }
-  let meter: LoudnessMeter | undefined
-  for await (const mix of canvasAudio.processAudioWindows(mastered, signal, true)) {
-    meter ??= new LoudnessMeter(mix.sampleRate, mix.channels)
-    meter.push(mix.samples)
-  }
-  const loudness = meter ? mixLoudnessFindings({ ...meter.summary(), target }) : []
+  const metering = { strictMedia: true, truePeak: true, toleranceLu: TOLERANCE_LU }
+  const heard = await hearLoudness(mastered, metering, signal)
+  if (!heard) return { findings: [silentMix] }
+  const loudness = mixLoudnessFindings({ ...heard, target })
   const music = await findMusicGaps(view, composition.durationInFrames, signal)
   return {
     findings: [...loudness, ...music.findings],

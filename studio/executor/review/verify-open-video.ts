@@ -5,7 +5,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { readGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
 import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../perception/snapshot-pictures'
-import { visualReadSnapshot } from '../perception/visual-snapshot'
+import { checkDrawable, visualReadSnapshot } from '../perception/visual-snapshot'
 import type { ToolResult } from '../records'
 import { answerChecks, verifyVideo } from './checks'
 import { reviewOpenMix } from './measure-mix'
@@ -27,6 +27,7 @@ export async function verifyOpenVideo(
     const checks = {
       brief,
       waivers,
+      checkDrawable: () => checkDrawable(snapshot),
       renderFrame,
       renderFrames,
       markers: snapshot.markers,

@@ -1,5 +1,6 @@
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
+import { hearLoudness } from '@/audio/mixdown/heard-mix'
 import type { ReviewTimeline } from '@/executor/records'
 import {
   findMusicGaps,
@@ -81,9 +82,6 @@ async function judgeFilmSound(
 async function reachableLufs(composition: ExportComposition, integratedLufs: number): Promise<number | null> {
   const truePeakDbtp = LOUDNESS_TARGETS.social.truePeakDbtp - LOSSY_OVERSHOOT_DB
   const mastered = { ...composition, loudness: { integratedLufs, truePeakDbtp } }
-  let reached: number | null = null
-  for await (const mix of canvasAudio.processAudioWindows(mastered, new AbortController().signal, true)) {
-    reached = mix.reachedLufs ?? null
-  }
-  return reached
+  const heard = await hearLoudness(mastered, { strictMedia: true }, new AbortController().signal)
+  return heard?.integratedLufs ?? null
 }

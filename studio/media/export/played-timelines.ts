@@ -16,6 +16,17 @@ export function playedTimelines(composition: ExportComposition): PlayedTimeline[
   return [root, ...played.map(({ keyframes = [], ...timeline }) => ({ ...timeline, keyframes }))]
 }
 
+/** Those of all files that it reads. */
+export function playedAddresses(composition: ExportComposition): (string | undefined)[] {
+  const items = playedTimelines(composition).flatMap((timeline) => timeline.items)
+  return items.flatMap((item) => [
+    item.src,
+    item.audioSrc,
+    item.reverseConformSrc,
+    item.reverseConformPreviewSrc,
+  ])
+}
+
 /** At any depth, each once. */
 export function playedCompositions({
   tracks,

@@ -15,7 +15,7 @@ import type { ExportReply, ExportRequest } from './export-worker'
 import { endedOnFullDisk } from './failures'
 import { serveGraphicFrames } from './graphic-frame-port'
 import { discardExportOutput, holdExportOutputLock } from './output'
-import { playedTimelines } from './played-timelines'
+import { playedAddresses, playedTimelines } from './played-timelines'
 import { exportPorts } from './ports'
 import { prepareExportComposition } from './prepare-composition'
 import { renderComposition } from './render-composition'
@@ -154,7 +154,7 @@ function filmFromWorker(
       options,
     )
     const shaderVerdicts = shaderQuarantine.entries()
-    const files = filesOf(composition)
+    const files = ObjectUrlRegistry.filesOf(playedAddresses(composition))
     send(
       { type: 'render', ...identity, settings, composition, files, scenePort, shaderVerdicts },
       scenePort && [scenePort],
@@ -162,22 +162,6 @@ function filmFromWorker(
     if (signal.aborted) cancel()
     else signal.addEventListener('abort', cancel, options)
   })
-}
-
-function filesOf(composition: ExportComposition): Map<string, Blob> {
-  const items = playedTimelines(composition).flatMap((timeline) => timeline.items)
-  const addresses = items.flatMap((item) => [
-    item.src,
-    item.audioSrc,
-    item.reverseConformSrc,
-    item.reverseConformPreviewSrc,
-  ])
-  return new Map(
-    [...new Set(addresses)].flatMap((address) => {
-      const file = address && ObjectUrlRegistry.blobOf(address)
-      return file ? [[address, file]] : []
-    }),
-  )
 }
 
 async function checkResult(result: RenderResult): Promise<RenderResult> {

@@ -25,5 +25,13 @@ export const ObjectUrlRegistry = {
   },
   has: (url: string): boolean => entries.has(url),
   blobOf: (url: string): Blob | null => entries.get(url)?.blob ?? null,
+  /** For a worker, which could only read them through requests. */
+  filesOf: (urls: Iterable<string | undefined>): Map<string, Blob> =>
+    new Map(
+      [...new Set(urls)].flatMap((url) => {
+        const blob = url && entries.get(url)?.blob
+        return blob ? [[url, blob]] : []
+      }),
+    ),
   factsOf: (url: string): SourceFacts | null => entries.get(url)?.facts ?? null,
 }

@@ -6,6 +6,8 @@ import type { AnswerMessage, RequestMessage } from './request-worker'
 export interface WorkerTask<Answer> {
   /** False once the page has given the request up. */
   isWanted(): boolean
+  /** Ends with that. */
+  signal: AbortSignal
   answer(answer: Answer, transfer?: Transferable[]): void
 }
 
@@ -16,27 +18,30 @@ export function answerRequests<Request, Answer>(
   scope: Pick<WorkerScope, 'postMessage' | 'addEventListener'> = workerScope,
 ): void {
   const log = createLogger(name)
-  const wanted = new Set<string>()
+  const running = new Map<string, AbortController>()
   const post = (message: AnswerMessage<Answer>, transfer: Transferable[] = []) =>
     scope.postMessage(message, transfer)
 
   scope.addEventListener('message', async ({ data }: MessageEvent<RequestMessage<Request>>) => {
     const { requestId } = data
     if (data.type === 'abort') {
-      wanted.delete(requestId)
+      running.get(requestId)?.abort()
       return
     }
-    wanted.add(requestId)
+    const ending = new AbortController()
+    const { signal } = ending
+    running.set(requestId, ending)
     try {
       await work(data.request, {
-        isWanted: () => wanted.has(requestId),
+        signal,
+        isWanted: () => !signal.aborted,
         answer: (answer, transfer) => post({ type: 'answer', requestId, answer }, transfer),
       })
     } catch (error) {
       log.warn('A request failed', error)
       post({ type: 'error', requestId, error: error instanceof DOMException ? error : reasonOf(error) })
     } finally {
-      wanted.delete(requestId)
+      running.delete(requestId)
     }
   })
 }

@@ -2,6 +2,7 @@ import type { VideoKind } from '@quobrix/agent-core/records'
 import { hasTimeKeys } from '@/animation/follow/clip-moments'
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { createTurns } from '@/base/turns'
 import { itemEnd } from '@/document/core/item-rules'
 import { clipSourceSeconds, timelinePositionsOfSource } from '@/document/core/source-window'
 import type { TimelineItem } from '@/document/records'
@@ -43,6 +44,9 @@ const PLAIN_RANGE = 3
 const REST_SECONDS = 0.5
 /** A longer change can't flash. */
 const QUICK_SECONDS = 1
+
+/** Films that are decoded side by side. */
+const WATCHED_AT_ONCE = 4
 
 const log = createLogger('LongFilm')
 
@@ -103,14 +107,15 @@ export async function planLongFilm(
 
 async function watchFootage(view: ReviewTimeline, watch: WatchFilm): Promise<Map<string, SeenFootage>> {
   const footage = new Map<string, SeenFootage>()
-  for (const [mediaId, ranges] of playedFootage(view)) {
+  const inTurn = createTurns(WATCHED_AT_ONCE)
+  const watchMedium = async (mediaId: string, ranges: readonly SourceRange[]) => {
     try {
       const lights: FilmLight[] = []
       for (const range of ranges) {
         const light = await watch(mediaId, range)
         if (light) lights.push(light)
       }
-      if (lights.length < ranges.length) continue
+      if (lights.length < ranges.length) return
       footage.set(mediaId, {
         jumps: lights.flatMap(jumpsIn),
         pulses: lights.flatMap(pulsesIn),
@@ -122,6 +127,7 @@ async function watchFootage(view: ReviewTimeline, watch: WatchFilm): Promise<Map
       log.warn('Footage could not be watched, so its clips are drawn', { mediaId, error })
     }
   }
+  await Promise.all(Array.from(playedFootage(view), (film) => inTurn(() => watchMedium(...film))))
   return footage
 }
 

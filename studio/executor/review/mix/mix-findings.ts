@@ -13,7 +13,8 @@ type Loudness = Pick<
 > &
   Partial<Pick<MixReport, 'masterGainDb' | 'premasterLufs'>>
 
-const TOLERANCE_LU = 1
+/** A mix may miss its loudness by so much. */
+export const TOLERANCE_LU = 1
 const PEAK_TOLERANCE_DB = 0.05
 const MASTER_GAIN_MAX_DB = 24
 const SHORT_VIDEO_SECONDS = 30

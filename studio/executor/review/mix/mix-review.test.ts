@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { findClicks, findDropOuts } from '@/audio/analysis/sound-faults'
-import { LoudnessMeter } from '@/audio/loudness/loudness-meter'
+import { LoudnessMeter, MOMENTARY_BLOCKS } from '@/audio/loudness/loudness-meter'
 import { hitOf } from '@/audio/signals-fixture'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
@@ -27,7 +27,7 @@ const SOUNDS: Omit<MixedSounds, 'items' | 'tracks'> = {
   landings: { all: [], alignedFrame: () => undefined },
   measureHit: async () => null,
   played: async () => null,
-  meterMusic: async () => new LoudnessMeter(RATE, 1),
+  meterMusic: async () => [],
 }
 
 function sound(id: string, fields: ItemPatch): TimelineItem {
@@ -90,11 +90,11 @@ it('hears music drop out', () => {
   samples.fill(0, 3 * RATE, 4 * RATE)
   const meter = new LoudnessMeter(RATE, 1)
   meter.push([samples])
-  const { dropOuts } = findDropOuts(meter, [[0, 6]])
+  const { dropOuts } = findDropOuts(meter.windowLoudness(MOMENTARY_BLOCKS), [[0, 6]])
   expect(dropOuts).toHaveLength(1)
   expect(dropOuts[0]!.startSeconds).toBeCloseTo(2.9, 0)
-  expect(findDropOuts(meter, [[0, 2.5]]).dropOuts).toEqual([])
-  expect(findDropOuts(meter, [[0, 3.8]]).dropOuts).toEqual([])
+  expect(findDropOuts(meter.windowLoudness(MOMENTARY_BLOCKS), [[0, 2.5]]).dropOuts).toEqual([])
+  expect(findDropOuts(meter.windowLoudness(MOMENTARY_BLOCKS), [[0, 3.8]]).dropOuts).toEqual([])
 })
 
 it('follows the music alone, over a short gap between two pieces as well', async () => {
@@ -116,7 +116,7 @@ it('follows the music alone, over a short gap between two pieces as well', async
         const seconds = from / 30
         const samples = tone(seconds + 5, 0, seconds + 5, 0.03)
         meter.push([samples.fill(0, 5 * RATE, seconds * RATE)])
-        return meter
+        return meter.windowLoudness(MOMENTARY_BLOCKS)
       },
     })
     return findings.filter(({ code }) => code === 'dropout').map(({ frame }) => frame)

@@ -1,6 +1,5 @@
 import type { SoundRole } from '@quobrix/agent-core/records'
 import type { SoundMeasure, SourceStretch } from '@/audio/analysis/sound-hits'
-import type { LoudnessMeter } from '@/audio/loudness/loudness-meter'
 import { soundingTracks } from '@/audio/mixdown/sound-plan'
 import type { SoundSpan } from '@/audio/records'
 import { toThousandths } from '@/base/rounding'
@@ -46,8 +45,8 @@ export interface MixedSounds {
     startSeconds: number,
     durationSeconds: number,
   ): Promise<{ rate: number; samples: Float32Array } | null>
-  /** The loudness of these clips alone. */
-  meterMusic(items: readonly TimelineItem[]): Promise<LoudnessMeter>
+  /** The loudness of these clips alone: that of every 400 ms, one each 100 ms. */
+  meterMusic(items: readonly TimelineItem[]): Promise<readonly (number | null)[]>
   signal?: AbortSignal
 }
 
