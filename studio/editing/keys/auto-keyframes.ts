@@ -2,7 +2,6 @@ import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import type { Point } from '@/base/geometry'
-import { lookUp } from '@/base/known-entries'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
 import { runHistoryCommand } from '@/document/core/history'
@@ -48,22 +47,28 @@ interface TransformCommit {
   operation?: string
 }
 
-/** Commits a drag on the canvas: transforms, what goes with them, and keys. */
+/**
+ * Commits a drag on the canvas: transforms, what goes with them, and keys. The step counts the layers with a transform,
+ * which is empty where keys alone change.
+ */
 export function updateTransforms(
   transforms: ReadonlyMap<string, Partial<ItemTransform>>,
   { itemUpdates = new Map(), autoKeyframeOperations = [], operation }: TransformCommit = {},
 ): void {
-  const moved = new Map(
-    Array.from(onlyEditable(transforms), ([id, patch]) => [id, completeTransform(id, patch)]),
+  const moved = onlyEditable(transforms)
+  const rewritten = new Map(
+    Array.from(moved)
+      .filter(([, patch]) => Object.keys(patch).length > 0)
+      .map(([id, patch]) => [id, completeTransform(id, patch)]),
   )
   const updated = onlyEditable(itemUpdates)
   const keyed = autoKeyframeOperations.filter(({ itemId }) => editableItem(itemId))
   if (moved.size === 0 && updated.size === 0 && keyed.length === 0) return
-  const fields = [...moved.keys()].flatMap((id) => Object.keys(lookUp(transforms, id)))
+  const fields = [...moved.values()].flatMap((patch) => Object.keys(patch))
   runHistoryCommand(
     'UPDATE_TRANSFORMS',
     () => {
-      ItemsStore.getState()._updateItemsTransformMap(moved, updated)
+      ItemsStore.getState()._updateItemsTransformMap(rewritten, updated)
       writeAutoKeyframes(keyed)
     },
     {

@@ -1,6 +1,6 @@
 import { act } from 'react'
 import { afterEach, expect, it } from 'vitest'
-import { HistoryStore } from '@/document/core/history'
+import { HistoryStore, nextHistoryEntry } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { makeKeys, makeSolid } from '@/render/frame/frame-fixture'
@@ -179,6 +179,21 @@ it('keys what has keys, and leaves the motion that lies over the stored place', 
     [20, 50],
   ])
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
+})
+
+it('names how many layers were moved, also where all of them have keys', async () => {
+  const transform = { x: 0, y: 0, width: 40, height: 40 }
+  const ids = ['back', 'front']
+  openTestProject(PROJECT, {
+    items: ids.map((id) => makeSolid(id, '#ff0000', { trackId: id, transform })),
+    keyframes: ids.map((id) => makeKeys(id, { x: [[0, 0]], y: [[0, 0]] })),
+  })
+  SelectionStore.getState().selectItems(ids)
+  await showGizmos()
+  await drag(find('[data-item-id="front"]'), [[15, 20]], { ctrlKey: true })
+  expect(gizmoTransformsAt([itemOf('back')], 0).get('back')).toMatchObject({ x: 30, y: 40 })
+  expect(itemOf('back').transform).toMatchObject({ x: 0, y: 0 })
+  expect(nextHistoryEntry('undo')?.label).toBe('Move 2 items')
 })
 
 it('leaves a box where it stands at other times when an edge is dragged of a size that has keys', async () => {

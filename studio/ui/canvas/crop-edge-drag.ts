@@ -5,9 +5,8 @@ import { writePropertyAtFrame } from '@/editing/keys/property-writer'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { type CropEdge, computeCropEdgeDrag, mirrorCrop, mirrorEdge } from './crop-drag'
 import { startFrameThrottledDrag } from './drag-sessions'
-import { clientToCanvasPoint, type OverlayView, rotatedResizeCursor } from './overlay-mapping'
+import { clientToCanvasPoint, type OverlayView } from './overlay-mapping'
 
-const SIDE_OF_EDGE = { left: 'w', right: 'e', top: 'n', bottom: 's' } as const
 const PROPERTY_OF_EDGE = {
   left: 'cropLeft',
   right: 'cropRight',
@@ -42,12 +41,9 @@ export function beginCropEdgeDrag(
   const sourceDimension = edge === 'left' || edge === 'right' ? sourceSize.width : sourceSize.height
   const earlier = PreviewOverrideStore.getState().preview[item.id] ?? null
   const restore = () => PreviewOverrideStore.getState().setItemPreview(item.id, earlier)
-  const { cursor } = document.body.style
-  document.body.style.cursor = rotatedResizeCursor(SIDE_OF_EDGE[edge], rotation)
+  // The page keeps the cursor of the pressed edge.
+  if (press.target instanceof Element) press.target.setPointerCapture(press.pointerId)
   let shown = startCrop
-  const leave = () => {
-    document.body.style.cursor = cursor
-  }
   return startFrameThrottledDrag(press, view, {
     move(currentPoint) {
       shown = computeCropEdgeDrag({
@@ -65,7 +61,6 @@ export function beginCropEdgeDrag(
       })
     },
     commit() {
-      leave()
       const current = ItemsStore.getState().itemById.get(item.id)
       const hasMoved = Math.abs(shown[edge] - startCrop[edge]) > SAME_CROP
       const sourcePixels = Math.round(shown[edge] * sourceDimension)
@@ -73,9 +68,6 @@ export function beginCropEdgeDrag(
       if (current && hasMoved) writePropertyAtFrame(current, property, sourcePixels, frame)
       restore()
     },
-    cancel() {
-      leave()
-      restore()
-    },
+    cancel: restore,
   })
 }

@@ -5,7 +5,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
-import { updateTransforms } from '@/editing/keys/auto-keyframes'
+import { classifyTransformOperation, updateTransforms } from '@/editing/keys/auto-keyframes'
 import type { AutoKeyframeOperation } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { evaluationFrameOf, gizmoTransformsAt, openLayerResolver } from './gizmo-transforms'
@@ -75,6 +75,7 @@ export class LayerDrag {
   /** One undo step for all; nothing when no layer has moved. */
   commit(): void {
     const transforms = new Map<string, Partial<ItemTransform>>()
+    const changed = new Set<string>()
     const itemUpdates = new Map<string, ItemPatch>()
     const autoKeyframeOperations: AutoKeyframeOperation[] = []
     for (const [itemId, layer] of this.layers) {
@@ -90,14 +91,17 @@ export class LayerDrag {
         currentFrame: frame,
       })
       autoKeyframeOperations.push(...autoOps)
-      if (Object.keys(transformProps).length > 0) transforms.set(itemId, transformProps)
+      const fields = Object.keys(transform)
+      if (fields.length > 0) transforms.set(itemId, transformProps)
+      for (const field of fields) changed.add(field)
       if (layer.textScale === 1 || item.type !== 'text') continue
       const text = splitTextStyleCommit({ item, itemKeyframes, frame }, layer.textScale)
       autoKeyframeOperations.push(...text.autoKeyframeOperations)
       itemUpdates.set(itemId, text.itemUpdates)
     }
     const hasMoved = transforms.size + itemUpdates.size + autoKeyframeOperations.length > 0
-    if (hasMoved) updateTransforms(transforms, { itemUpdates, autoKeyframeOperations })
+    const operation = classifyTransformOperation([...changed])
+    if (hasMoved) updateTransforms(transforms, { itemUpdates, autoKeyframeOperations, operation })
     this.leave(hasMoved)
   }
 

@@ -1,4 +1,4 @@
-import { type RefCallback, type RefObject, useCallback, useEffect, useState } from 'react'
+import { type RefCallback, type RefObject, startTransition, useCallback, useEffect, useState } from 'react'
 
 /** Around the page and around whatever scrolls in it. */
 const NEAR = '320px'
@@ -37,7 +37,8 @@ export function useSeen(): [RefCallback<HTMLElement>, boolean] {
     if (!element) return
     const unwatch = watch(element, (isNear) => {
       if (!isNear) return
-      setSeen(true)
+      // A fast scroll brings many at once.
+      startTransition(() => setSeen(true))
       unwatch()
     })
     return unwatch

@@ -146,14 +146,18 @@ function PhraseRowView({ phrase, number, bounds, hasPrevious, hasNext, fps }: Ph
             onClick={() => setTimed(!isTimed)}
           />
         )}
-        <EmojiButton phrase={phrase} />
-        <IconButton
-          icon={cue.hidden ? ShowIcon : HideIcon}
-          label={translate(cue.hidden ? 'captionEditor.show' : 'captionEditor.hide')}
-          aria-pressed={cue.hidden ?? false}
-          onClick={() => commitPhraseEdit(phrase, { type: 'hidden', hidden: !cue.hidden })}
-        />
-        <PhraseSettings phrase={phrase} hasPrevious={hasPrevious} hasNext={hasNext} onSelect={choose} />
+        {isSelected && <EmojiButton phrase={phrase} />}
+        {(isSelected || cue.hidden) && (
+          <IconButton
+            icon={cue.hidden ? ShowIcon : HideIcon}
+            label={translate(cue.hidden ? 'captionEditor.show' : 'captionEditor.hide')}
+            aria-pressed={cue.hidden ?? false}
+            onClick={() => commitPhraseEdit(phrase, { type: 'hidden', hidden: !cue.hidden })}
+          />
+        )}
+        {(isSelected || !cue.hidden) && (
+          <PhraseSettings phrase={phrase} hasPrevious={hasPrevious} hasNext={hasNext} onSelect={choose} />
+        )}
       </div>
       {canSetTimes && isTimed && (
         <TimingPanel phrase={phrase} bounds={bounds} wordId={selectedWordId} fps={fps} />

@@ -66,9 +66,16 @@ export function editCursor(mode: ToolOperationMode | 'track-push', handle: Edge 
   }
 }
 
-/** The page body carries one of them at a time, or none. */
-export function showPageCursor(cursor: string | null): void {
+/** It holds over the whole page, as the body keeps the pointer, and carries one of these classes at a time. */
+export function showPageCursor(cursor: string, pointerId: number): void {
+  const { body } = document
+  if (body.classList.contains(cursor)) return
+  hidePageCursor()
+  body.classList.add(cursor)
+  body.setPointerCapture(pointerId)
+}
+
+export function hidePageCursor(): void {
   const { classList } = document.body
   for (const name of [...classList]) if (name.startsWith('timeline-cursor-')) classList.remove(name)
-  if (cursor) classList.add(cursor)
 }

@@ -173,6 +173,8 @@ describe('an edge', () => {
         expect(left).toBeCloseTo(at('V1', 200).x, 0)
         expect(element('.quobrix-floating-label').textContent).toBe('+00:02:0000:04:20')
         expect(document.body.className).toContain('timeline-cursor-trim-left')
+        expect(getComputedStyle(document.body).cursor).toMatch(/ 18 12, ew-resize$/)
+        expect(document.body.hasPointerCapture(1)).toBe(true)
       },
     })
     expect(item('later')).toMatchObject({ from: 200, durationInFrames: 140, sourceStart: 200 })

@@ -11,7 +11,7 @@ import { type SubtitledFilm, subtitledFilms, subtitlesOnFilm } from '@/text/capt
 import { startEdgeScroll } from '../viewport/edge-scroll'
 import { pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
-import { showPageCursor } from './clip-cursor'
+import { hidePageCursor, showPageCursor } from './clip-cursor'
 import { endEditSession } from './edit-session'
 import { hideFloatingLabel } from './floating-label'
 import { previewedClip, previewedPlace } from './previewed-clip'
@@ -38,9 +38,12 @@ export function startEditDrag(press: PointerEvent, { cursor, show, commit, leave
     showSubtitles(subtitled)
   }
   const edges = startEdgeScroll(move)
-  showPageCursor(cursor ?? null)
   startPointerDrag(press, {
     threshold: DRAG_THRESHOLD_PX,
+    // Not yet at the press: its click and double click are those of the clip.
+    everyMove({ pointerId }) {
+      if (cursor) showPageCursor(cursor, pointerId)
+    },
     move(event) {
       move(event)
       edges.follow(event)
@@ -48,7 +51,7 @@ export function startEditDrag(press: PointerEvent, { cursor, show, commit, leave
     end: commit,
     leave() {
       edges.stop()
-      showPageCursor(null)
+      hidePageCursor()
       hideFloatingLabel()
       SelectionStore.setState({ activeSnapTarget: null })
       endEditSession()
