@@ -39,6 +39,7 @@ export class CompiledLooks {
         { binding: 1, visibility, texture: {} },
         { binding: 2, visibility, texture: {} },
         { binding: 3, visibility, buffer: {} },
+        { binding: 4, visibility, buffer: { type: 'read-only-storage' } },
       ],
     })
   }

@@ -1,6 +1,8 @@
+import { PART_GRID_WGSL, type PartGrid, packPartGrids } from './part-grid'
+
 export type TransitionValues = Readonly<Record<string, unknown>>
 
-interface LookFrame {
+export interface LookFrame {
   progress: number
   width: number
   height: number
@@ -26,6 +28,8 @@ export interface TransitionShaderRecord {
     directionIndex: number,
     values: TransitionValues,
   ): Float32Array<ArrayBuffer>
+  /** What lies in parts of the frame alone; empty for most looks. */
+  packParts(frame: LookFrame): Float32Array<ArrayBuffer>
 }
 
 export const LOOK_DIRECTIONS: readonly string[] = ['from-left', 'from-right', 'from-top', 'from-bottom']
@@ -47,6 +51,8 @@ export function defineLook(look: {
   settings?(values: TransitionValues): Readonly<Record<string, number>>
   /** For a look that packs other numbers. */
   uniforms?(frame: LookFrame): Readonly<Record<string, number>>
+  /** Its shader reads them through `PART_GRID_WGSL`. */
+  partGrids?(frame: LookFrame): readonly PartGrid[]
   shader: string
 }): TransitionShaderRecord {
   const { id, name, category, hasDirection = false, settings } = look
@@ -72,11 +78,13 @@ export function defineLook(look: {
     shader: /* wgsl */ `
 struct Look { ${fields.map((field) => `${field}: f32`).join(', ')} }
 @group(0) @binding(3) var<uniform> look: Look;
+${look.partGrids ? PART_GRID_WGSL : ''}
 ${look.shader}`,
     packUniforms(progress, width, height, direction, values) {
       const packed = new Float32Array(floats)
       packed.set(Object.values(uniformsAt({ progress, width, height, direction, values })))
       return packed
     },
+    packParts: (frame) => packPartGrids(look.partGrids?.(frame) ?? []),
   }
 }

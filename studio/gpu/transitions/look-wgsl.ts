@@ -22,6 +22,15 @@ fn incomingAt(uv: vec2f) -> vec4f {
   return textureSampleLevel(rightTex, texSampler, clamp(uv, vec2f(0), vec2f(1)), 0.0);
 }
 
+/** The pixel at the same place, which takes a processor that draws a fraction of the time of \`outgoingAt\`. */
+fn outgoingHere(position: vec4f) -> vec4f {
+  return textureLoad(leftTex, vec2i(position.xy), 0);
+}
+
+fn incomingHere(position: vec4f) -> vec4f {
+  return textureLoad(rightTex, vec2i(position.xy), 0);
+}
+
 fn sideAt(outgoing: bool, uv: vec2f) -> vec4f {
   if (outgoing) { return outgoingAt(uv); }
   return incomingAt(uv);

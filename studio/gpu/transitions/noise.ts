@@ -10,6 +10,14 @@ export function hashAt(x: number, y: number): number {
   return (pcgHash(bits[0]! ^ pcgHash(bits[1]!)) >>> 8) / 16777216
 }
 
+/** Smooth between whole numbers, from 0 to 1. */
+export function noiseAt(x: number, y: number): number {
+  const [column, row] = [Math.floor(x), Math.floor(y)]
+  const [across, down] = [softStep(0, 1, x - column), softStep(0, 1, y - row)]
+  const lineAt = (at: number) => hashAt(column, at) * (1 - across) + hashAt(column + 1, at) * across
+  return lineAt(row) * (1 - down) + lineAt(row + 1) * down
+}
+
 const OCTAVES = [
   { scale: 1, shift: 0, weight: 8 },
   { scale: 2.03, shift: 17, weight: 4 },

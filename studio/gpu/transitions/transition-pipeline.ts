@@ -29,6 +29,9 @@ type TransitionMoment = [
   colorSpace?: PredefinedColorSpace,
 ]
 
+/** Bytes; WebGPU binds no empty buffer. */
+const LEAST_BUFFER = 16
+
 const logger = createLogger('TransitionPipeline')
 
 /**
@@ -39,7 +42,7 @@ const logger = createLogger('TransitionPipeline')
 export class TransitionPipeline {
   private readonly looks: CompiledLooks
   private readonly sampler: GPUSampler
-  private readonly uniforms = new Map<string, GPUBuffer>()
+  private readonly buffers = new Map<string, GPUBuffer>()
   private readonly textures = new Map<string, GPUTexture>()
   private readonly conversions: FrameConversions
   private output: { canvas: OffscreenCanvas; context: GPUCanvasContext; key: string } | null = null
@@ -151,9 +154,9 @@ export class TransitionPipeline {
 
   destroy(): void {
     for (const texture of this.textures.values()) texture.destroy()
-    for (const buffer of this.uniforms.values()) buffer.destroy()
+    for (const buffer of this.buffers.values()) buffer.destroy()
     this.textures.clear()
-    this.uniforms.clear()
+    this.buffers.clear()
     this.output?.context.unconfigure()
     this.output = null
   }
@@ -196,36 +199,37 @@ export class TransitionPipeline {
     right: GPUTexture,
     output: GPUTexture,
   ): void {
+    const look = lookUp(transitionShaders, frame.id)
+    const { progress, width, height } = frame
+    const direction = directionIndexOf(frame.direction)
+    const values = valuesInColorSpace(frame.values, frame.colorSpace, target !== 'display')
+    const settings = look.packUniforms(progress, width, height, direction, values)
+    const parts = look.packParts({ progress, width, height, direction, values })
     const bindGroup = this.device.createBindGroup({
       layout: this.looks.layout,
       entries: [
         { binding: 0, resource: this.sampler },
         { binding: 1, resource: left.createView() },
         { binding: 2, resource: right.createView() },
-        { binding: 3, resource: { buffer: this.writeUniforms(frame, target !== 'display') } },
+        { binding: 3, resource: { buffer: this.write(`${look.id}-settings`, settings) } },
+        { binding: 4, resource: { buffer: this.write(`${look.id}-parts`, parts) } },
       ],
     })
     encodeFullScreen(encoder, output.createView(), this.looks.get(frame.id, target)!, bindGroup)
   }
 
-  private writeUniforms(frame: TransitionFrame, linear: boolean): GPUBuffer {
-    const { id, progress, width, height } = frame
-    const look = lookUp(transitionShaders, id)
-    const values = valuesInColorSpace(frame.values, frame.colorSpace, linear)
-    const known = this.uniforms.get(id)
-    const buffer =
-      known ??
-      this.device.createBuffer({
-        label: `transition-${id}-uniforms`,
-        size: look.uniformSize,
-        usage: GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST,
+  private write(name: string, numbers: Float32Array<ArrayBuffer>): GPUBuffer {
+    let buffer = this.buffers.get(name)
+    if (!buffer || buffer.size < numbers.byteLength) {
+      buffer?.destroy()
+      buffer = this.device.createBuffer({
+        label: `transition-${name}`,
+        size: Math.max(numbers.byteLength, LEAST_BUFFER),
+        usage: GPUBufferUsage.UNIFORM | GPUBufferUsage.STORAGE | GPUBufferUsage.COPY_DST,
       })
-    if (!known) this.uniforms.set(id, buffer)
-    this.device.queue.writeBuffer(
-      buffer,
-      0,
-      look.packUniforms(progress, width, height, directionIndexOf(frame.direction), values),
-    )
+      this.buffers.set(name, buffer)
+    }
+    this.device.queue.writeBuffer(buffer, 0, numbers)
     return buffer
   }
 

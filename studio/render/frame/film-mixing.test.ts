@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { seededRandom } from '@/base/seeded-random'
+import { CHANNEL_BLENDS } from '@/gpu/compositing/channel-blends'
 import { type Bt709Picture, colorOf, drawOnBt709 } from '@/media/export/bt709-frame'
 import { mixFilms } from './film-mixing'
 import { lightMixer } from './light-mixing'
@@ -28,3 +29,20 @@ it.each([2, 14, 16, 22])(
     expect(Math.max(...errors)).toBeLessThanOrEqual(1)
   },
 )
+
+it('blends a film in one go as it does pixel by pixel', () => {
+  const box = { x: 4, y: 2, width: 22, height: 6 }
+  const part = {
+    planes: makePicture(22, 6, 2).planes,
+    box,
+    place: box,
+    opacity: 0.7,
+    blend: CHANNEL_BLENDS.screen,
+  }
+  const [whole, single] = [makePicture(30, 12, 1), makePicture(30, 12, 1)]
+  mixFilms(whole, part)
+  mixFilms(single, { ...part, cover: new Uint16Array(30 * 12).fill(0xffff) })
+  const errors = whole.planes.map((value, at) => Math.abs(value - single.planes[at]!))
+  expect(Math.max(...errors)).toBeLessThanOrEqual(1)
+  expect(whole.planes).not.toEqual(makePicture(30, 12, 1).planes)
+})

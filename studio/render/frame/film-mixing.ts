@@ -15,7 +15,7 @@ import {
   RED_OF_CR,
 } from '@/media/export/bt709-frame'
 import loopsCode from './film-mixing.wat'
-import { type Blend, BRIGHTEST, CODE_OF_LIGHT, LIGHT_OF_CODE, lightMixer, sharedMixer } from './light-mixing'
+import { type Blend, BRIGHTEST, lightMixer, mixedCodes, sharedMixer } from './light-mixing'
 
 /** Whole numbers of 1/4096 are added far faster than fractions. */
 const LEVEL_UNIT = 1 << 12
@@ -60,16 +60,19 @@ export type Cover = Uint16Array
 
 /** Lays a film over a frame, which takes the result, as light mixes. */
 export function mixFilms(frame: Bt709Picture, part: FilmPart): void {
-  const { planes, box, place, opacity } = part
+  const { planes, box, place, opacity, blend } = part
   const columns = coverOf(box.x, box.width, place.x, place.width)
   const rows = coverOf(box.y, box.height, place.y, place.height)
-  if (part.cover || part.blend) {
+  const inside = insideOf(columns, rows)
+  const isWhole = inside.width === box.width && inside.height === box.height
+  if (part.cover || typeof blend === 'object' || (blend && !isWhole)) {
     mixEach(frame, part, columns, rows)
     return
   }
-  const inside = insideOf(columns, rows)
-  if (opacity < 1) mixInside(frame, part, inside)
+  if (opacity < 1 || blend) mixInside(frame, part, mixedCodes(opacity, blend), inside)
   else copyInside(frame, part, inside)
+
+  if (isWhole) return
 
   const mix = lightMixer(opacity)
   const edge = new Uint32Array(4)
@@ -192,11 +195,11 @@ function openLoops(): Loops {
   return opened
 }
 
-function mixInside(frame: Bt709Picture, { planes, box, opacity }: FilmPart, inside: Rect): void {
+function mixInside(frame: Bt709Picture, { planes, box }: FilmPart, codes: Uint16Array, inside: Rect): void {
   loops ??= openLoops()
   const { memory, mixRows } = loops
   const mixed = new Uint16Array(memory.buffer, 0, PAIRS)
-  for (let pair = 0; pair < PAIRS; pair++) mixed[pair] = mixPair(pair, opacity)
+  for (let pair = 0; pair < PAIRS; pair++) mixed[pair] = codes[((pair & 255) << 8) | (pair >> 8)]!
   const bytes = new Uint8Array(memory.buffer)
   const { width } = inside
   const stride = (width + 2 * VECTOR) & -VECTOR
@@ -243,12 +246,6 @@ function insideOf(columns: Float64Array, rows: Float64Array): Rect {
     return first < 0 ? [0, 0] : [first + (first % 2), end - (end % 2)]
   })
   return { x: left!, y: top!, width: right! - left!, height: bottom! - top! }
-}
-
-/** In 1/256 of a code. */
-function mixPair(pair: number, share: number): number {
-  const dark = LIGHT_OF_CODE[pair >> 8]!
-  return CODE_OF_LIGHT[(dark + (LIGHT_OF_CODE[pair & 255]! - dark) * share) | 0]!
 }
 
 /** How much of each row or column of a box the film covers. */

@@ -40,6 +40,7 @@ interface JoinedClip {
   share: number
   /** The same for each pixel. */
   cover?: Cover
+  blend?: LaidClip['blend']
   defocus?: number
 }
 
@@ -73,9 +74,13 @@ export async function joinClips(
       const film = await lendClip({ ...PLAIN_STEP, item, trackOrder }, request, laid, stack)
       if (!film && (needsWholePicture(laid) || !isMixable({ ...PLAIN_STEP, item, trackOrder }, stack)))
         return null
+      if (laid.blend && !(film && fillsPart(film, part))) {
+        if (film) closeFilm(film)
+        return null
+      }
       const cover = laid.region && (await regionCover(laid.region, stack.rctx))
       const layer = film ?? (await drawnPixels(request, laid, part, stack.rctx))
-      return { layer, part, share: laid.share, cover, defocus: laid.defocus }
+      return { layer, part, share: laid.share, cover, blend: laid.blend, defocus: laid.defocus }
     }),
   )
   if (lowest && upper) return { lowest, upper }
@@ -106,12 +111,12 @@ export async function drawJoined(picture: Bt709Picture, clips: JoinedClips): Pro
 
 async function layClips(picture: Bt709Picture, { lowest, upper }: JoinedClips): Promise<void> {
   const { width, height } = picture
-  const { layer, part, share, cover } = upper
+  const { layer, part, share, cover, blend } = upper
   const isFilled = 'film' in layer && fillsPart(layer, part)
   if (isFilled || share === 0) {
-    const isHidden = isFilled && !cover && share === 1 && fillsPart(layer, lowest.part)
+    const isHidden = isFilled && !(cover || blend) && share === 1 && fillsPart(layer, lowest.part)
     if (!isHidden) await drawOver(picture, lowest.layer)
-    if (share > 0) await drawOver(picture, { ...layer, opacity: share, cover })
+    if (share > 0) await drawOver(picture, { ...layer, opacity: share, cover, blend })
     return
   }
   const planes = takeBytes(picture.planes.length)

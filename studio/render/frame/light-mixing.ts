@@ -68,7 +68,7 @@ const mixed: { opacity: number; blend?: ChannelBlend; codes: Uint16Array } = {
 }
 
 /** What a code over another one comes to, for all pairs of them: there are far fewer than a faded picture has pixels. */
-function mixedCodes(opacity: number, blend?: ChannelBlend): Uint16Array {
+export function mixedCodes(opacity: number, blend?: ChannelBlend): Uint16Array {
   const { codes } = mixed
   if (mixed.opacity === opacity && mixed.blend === blend) return codes
   Object.assign(mixed, { opacity, blend })

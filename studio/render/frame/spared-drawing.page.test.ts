@@ -332,6 +332,8 @@ it('joins and grades films on their planes, with the same pixels', async () => {
     [31, 'cover', 'from-top', small],
     [25, 'zoomThrough', undefined, shaded],
     [30, 'zoomThrough', undefined, graded],
+    [33, 'additiveDissolve', undefined, graded],
+    [28, 'nonAdditiveDissolve', undefined, shaded],
     [25, 'dipToColorDissolve', undefined, graded],
     [34, 'dipToColorDissolve', undefined, shaded],
     [27, 'blurDissolve', undefined, graded],

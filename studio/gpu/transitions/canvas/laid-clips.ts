@@ -1,6 +1,7 @@
 import { clampUnit } from '@/base/clamp'
 import type { RgbUnit } from '@/base/color'
 import { intersect, type Rect, type Size } from '@/base/geometry'
+import type { ChannelBlend } from '../../compositing/channel-blends'
 import type { TransitionValues } from '../look-record'
 import { softStep } from '../noise'
 import { transitionColor, transitionParamResolvers, transitionProgressEasing } from '../transition-values'
@@ -36,6 +37,8 @@ export interface LaidClip extends Lie {
   share: number
   /** The same for each of its pixels. */
   region?: Region
+  /** What the light of the upper one comes to over the other; both fill the frame. */
+  blend?: ChannelBlend
   /** Both together are out of focus: px of the disc that each point becomes. */
   defocus?: number
 }
@@ -88,6 +91,18 @@ const LAID_CLIPS: Record<string, (moment: Moment) => LaidClips | null> = {
       { ...wholeClip('left', moment), runsOn: true },
       { ...wholeClip('right', moment), runsOn: true, share, defocus },
     ]
+  },
+
+  additiveDissolve(moment) {
+    const progress = clampUnit(moment.progress)
+    const [kept, added] = [1 - softStep(0.3, 1, progress), softStep(0, 0.7, progress)]
+    return blended(moment, (outgoing, incoming) => Math.min(1, outgoing * kept + incoming * added))
+  },
+
+  nonAdditiveDissolve(moment) {
+    const progress = clampUnit(moment.progress)
+    const [kept, added] = [Math.min(1, 2 - 2 * progress), Math.min(1, 2 * progress)]
+    return blended(moment, (outgoing, incoming) => Math.max(outgoing * kept, incoming * added))
   },
 
   dipToColorDissolve(moment) {
@@ -165,6 +180,13 @@ function crossfade(presentation: string, moment: Moment): LaidClips {
   return [
     { ...wholeClip('right', moment), scale: incoming },
     { ...wholeClip('left', moment), scale: outgoing, share: kept },
+  ]
+}
+
+function blended(moment: Moment, blend: ChannelBlend): LaidClips {
+  return [
+    { ...wholeClip('left', moment), blend },
+    { ...wholeClip('right', moment), blend },
   ]
 }
 

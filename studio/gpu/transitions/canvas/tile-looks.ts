@@ -1,7 +1,7 @@
-import type { Size } from '@/base/geometry'
+import type { Rect } from '@/base/geometry'
 import { directionIndexOf } from '../look-record'
 import { hashAt } from '../noise'
-import { cellBounds, gridOf, staggered } from '../tile-grid'
+import { cellsOf, fallenTiles, staggered } from '../tile-grid'
 import { transitionParamResolvers, transitionProgressEasing } from '../transition-values'
 import {
   type CanvasFrame,
@@ -11,13 +11,6 @@ import {
   fillIncoming,
   fillOutgoing,
 } from './canvas-frame'
-
-interface Box {
-  x: number
-  y: number
-  width: number
-  height: number
-}
 
 // All are drawn apart: where the frame lies in memory, each of their many parts would read a whole clip back.
 
@@ -71,19 +64,13 @@ export const gridDissolveCanvas = canvasRenderer((frame) =>
 )
 
 export const gravityDropCanvas = canvasRenderer((frame) => {
-  const { height, progress, properties } = frame
-  const { columns } = transitionParamResolvers.gravityDrop(properties)
-  // From the top down, as the lower tiles fall in front.
-  const tiles = cellsOf(frame, columns).flatMap(({ cell, column, row, rows }) => {
-    const release = (0.6 * (rows - 1 - row + 0.8 * hashAt(column, row))) / (rows - 0.2)
-    const time = Math.max(progress - release, 0)
-    const reach = Math.hypot(frame.width / columns / 2 + 0.5, height / rows / 2 + 0.5)
-    const fallenTo = cell.y + cell.height / 2 + 0.5 * 12.5 * (height + reach) * time * time
-    if (fallenTo - reach > height) return []
-    const turn = (hashAt(column + 0.5, row + 0.25) - 0.5) * 1.2 * time
-    const place = new DOMMatrix().translate(cell.x + cell.width / 2, fallenTo).rotate((turn * 180) / Math.PI)
-    return { cell, place, box: { ...cell, x: -cell.width / 2, y: -cell.height / 2 } }
-  })
+  const { columns } = transitionParamResolvers.gravityDrop(frame.properties)
+  const tiles = fallenTiles(frame, columns)
+    .reverse()
+    .map(({ cell, x, y, turn }) => {
+      const place = new DOMMatrix().translate(x, y).rotate((turn * 180) / Math.PI)
+      return { cell, place, box: { ...cell, x: -cell.width / 2, y: -cell.height / 2 } }
+    })
   const onEachTile =
     (draw: (part: CanvasFrame, tile: (typeof tiles)[number]) => void) => (part: CanvasFrame) => {
       for (const tile of tiles) {
@@ -119,7 +106,7 @@ function drawTurnedCards(
   const crosswise = directionIndex >= 2
   const [length, breadth] = crosswise ? [height, width] : [width, height]
   const half = length / slats / 2
-  const boxOf = (start: number, extent: number, size: number): Box => {
+  const boxOf = (start: number, extent: number, size: number): Rect => {
     const side = (breadth - size) / 2
     return crosswise
       ? { x: side, y: start, width: size, height: extent }
@@ -146,29 +133,12 @@ function drawTurnedCards(
   }
 }
 
-/** Row by row, in whole pixels. */
-function cellsOf({ width, height }: Size, columns: number) {
-  const { rows } = gridOf(width, height, columns)
-  return Array.from({ length: columns * rows }, (_, index) => {
-    const [column, row] = [index % columns, Math.floor(index / columns)]
-    const across = cellBounds(column, width / columns)
-    const down = cellBounds(row, height / rows)
-    const cell: Box = {
-      x: across.low,
-      y: down.low,
-      width: across.high - across.low,
-      height: down.high - down.low,
-    }
-    return { cell, column, row, rows }
-  })
-}
-
 /** Both boxes in pixels of the frame, whatever the size of the picture. */
 function drawPart(
   { context, width, height }: CanvasFrame,
   picture: CanvasFrame['outgoing'],
-  from: Box,
-  to: Box,
+  from: Rect,
+  to: Rect,
   alpha = 1,
 ): void {
   const [scaleX, scaleY] = [picture.width / width, picture.height / height]

@@ -7,7 +7,7 @@ export const dissolve = defineLook({
   category: 'dissolve',
   shader: /* wgsl */ `
 @fragment fn dissolveFragment(in: VertexOutput) -> @location(0) vec4f {
-  return mix(outgoingAt(in.uv), incomingAt(in.uv), clamp(look.progress, 0.0, 1.0));
+  return mix(outgoingHere(in.position), incomingHere(in.position), clamp(look.progress, 0.0, 1.0));
 }
 `,
 })
@@ -19,8 +19,8 @@ export const additiveDissolve = defineLook({
   shader: /* wgsl */ `
 @fragment fn additiveDissolveFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
-  let outgoing = outgoingAt(in.uv) * (1.0 - softStep(0.3, 1.0, p));
-  let incoming = incomingAt(in.uv) * softStep(0.0, 0.7, p);
+  let outgoing = outgoingHere(in.position) * (1.0 - softStep(0.3, 1.0, p));
+  let incoming = incomingHere(in.position) * softStep(0.0, 0.7, p);
   return premultipliedClamp(outgoing + incoming);
 }
 `,
@@ -63,8 +63,8 @@ export const dipToColorDissolve = defineLook({
 @fragment fn dipToColorDissolveFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
   let color = vec4f(look.red, look.green, look.blue, 1.0);
-  if (p < 0.5) { return mix(outgoingAt(in.uv), color, softStep(0.0, 0.5, p)); }
-  return mix(color, incomingAt(in.uv), softStep(0.5, 1.0, p));
+  if (p < 0.5) { return mix(outgoingHere(in.position), color, softStep(0.0, 0.5, p)); }
+  return mix(color, incomingHere(in.position), softStep(0.5, 1.0, p));
 }
 `,
 })
@@ -76,7 +76,7 @@ export const nonAdditiveDissolve = defineLook({
   shader: /* wgsl */ `
 @fragment fn nonAdditiveDissolveFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
-  return max(outgoingAt(in.uv) * min(1.0, 2.0 - 2.0 * p), incomingAt(in.uv) * min(1.0, 2.0 * p));
+  return max(outgoingHere(in.position) * min(1.0, 2.0 - 2.0 * p), incomingHere(in.position) * min(1.0, 2.0 * p));
 }
 `,
 })

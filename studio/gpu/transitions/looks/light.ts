@@ -1,4 +1,5 @@
 import { defineLook } from '../look-record'
+import { starGrids } from '../stars'
 import { transitionParamResolvers } from '../transition-values'
 
 export const sparkles = defineLook({
@@ -6,15 +7,15 @@ export const sparkles = defineLook({
   name: 'Sparkles',
   category: 'custom',
   settings: transitionParamResolvers.sparkles,
+  partGrids: starGrids,
   shader: /* wgsl */ `
 struct Sparkle { main: f32, reveal: f32, glow: f32, seed: f32 }
-struct Stars { cells: f32, base: f32, variance: f32, motion: f32, threshold: f32, phase: f32 }
 
-fn turned(v: vec2f, angle: f32) -> vec2f {
-  return vec2f(v.x * cos(angle) - v.y * sin(angle), v.x * sin(angle) + v.y * cos(angle));
+fn turned(v: vec2f, direction: vec2f) -> vec2f {
+  return vec2f(v.x * direction.x - v.y * direction.y, v.x * direction.y + v.y * direction.x);
 }
 
-fn star(point: vec2f, size: f32) -> f32 {
+fn starShape(point: vec2f, size: f32) -> f32 {
   let distance = length(point);
   let arm = abs(point);
   let core = softStep(0.34 * size, 0.0, distance);
@@ -24,64 +25,35 @@ fn star(point: vec2f, size: f32) -> f32 {
   return max(max(core, diagonal * softStep(0.9 * size, 0.0, distance) * 0.7), max(across, down));
 }
 
-/** The star of one cell; \`point\` lies beside the cell's centre and may be in a cell next to it. */
-fn cellSparkle(cell: vec2f, point: vec2f, stars: Stars, envelope: f32) -> Sparkle {
-  let phase = stars.phase;
-  let seed = hash(cell + vec2f(1.37, 2.11) * phase);
-  // Only seeds above the threshold light up. Ranked among themselves, their stars spread over the whole
-  // transition: by the seeds alone none would show in its first half.
-  let rank = (seed - stars.threshold) / (1.0 - stars.threshold);
-  let activation = softStep(0.0, 0.4, rank);
-  if (activation <= 0.0) { return Sparkle(0.0, 0.0, 0.0, seed); }
-  let centreSeed = vec2f(
-    hash(cell + phase + vec2f(1.7, 6.2)),
-    hash(cell + phase + vec2f(8.4, 3.1)),
-  ) - 0.5;
-  let sizeSeed = hash(cell + phase + vec2f(2.4, 9.7));
-  let orbitSeed = hash(cell + phase + vec2f(4.6, 11.2));
-  let life = 0.14 + 0.18 * sizeSeed;
-  let ignition = 0.04 + 0.72 * fract(5.0 * rank) + 0.16 * noise2d(0.17 * cell + vec2f(0.31, 0.67) * phase);
-  let q = clamp((look.progress - min(ignition, 1.0 - life)) / life, 0.0, 1.0);
-  let pulse = softStep(0.0, 0.16, q) * (1.0 - softStep(0.3, 0.95, q));
-
-  let heading = seed * TAU;
-  let direction = vec2f(cos(heading), sin(heading));
-  let moving = stars.motion * pulse * (0.6 + 0.4 * envelope);
-  let drift = direction * moving * (0.42 + 1.45 * sizeSeed);
-  let orbit = turned(vec2f(0, 1), heading + q * (1.5 + 2.6 * orbitSeed) * PI) * 0.62 * (0.28 + orbitSeed) * moving;
-  let away = point - 0.72 * centreSeed - drift - orbit;
-  let turn = seed * TAU + q * (1.2 + 3.1 * sizeSeed) * PI;
-  let size = stars.base + sizeSeed * stars.variance;
-  let twinkle = 0.35 + 0.65 * (sin(TAU * (q * (2.8 + 4.5 * sizeSeed) + seed)) + 1.0) / 2.0;
-  let power = activation * twinkle * pulse;
-
-  let main = star(turned(away, turn), size) * power;
-  let behind = away + direction * stars.motion * (0.6 + sizeSeed) * (0.25 + 0.95 * pulse);
-  let trail = star(turned(behind, turn - 0.4) * vec2f(1.7, 0.58), 0.72 * size) * power * (0.42 + 0.28 * sizeSeed);
-  let afterglow = softStep(0.06, 0.72, q) * activation * softStep(1.0, 0.1, length(away));
-  let dustNoise = noise2d(0.85 * cell + vec2f(4.2 * q + phase, 0.37 * phase));
-  let dust = softStep(0.62, 1.0, dustNoise) * afterglow * (0.16 + 0.34 * sizeSeed);
-  let halo = softStep(2.6 * size, 0.0, length(away));
-  return Sparkle(
-    main,
-    clamp(0.72 * main + 0.34 * trail + 0.24 * afterglow + 0.12 * dust, 0.0, 1.0),
-    max(max(main, 0.88 * trail), 0.4 * halo * halo * power) * (0.65 + 0.75 * sizeSeed) + 0.3 * dust,
-    seed,
-  );
-}
-
-fn sparkleLayer(place: vec2f, stars: Stars, envelope: f32) -> Sparkle {
-  let home = floor(place * stars.cells);
+/** All stars that reach a point of their grid. */
+fn sparkleLayer(point: vec2f, grid: u32) -> Sparkle {
+  let stars = partsNear(grid, point);
   var layer = Sparkle(0.0, 0.0, 0.0, 0.0);
-  for (var y = -1; y <= 1; y++) {
-    for (var x = -1; x <= 1; x++) {
-      let cell = home + vec2f(f32(x), f32(y));
-      let one = cellSparkle(cell, place * stars.cells - cell - 0.5, stars, envelope);
-      layer.seed = select(layer.seed, one.seed, one.glow > layer.glow);
-      layer.main = max(layer.main, one.main);
-      layer.reveal = max(layer.reveal, one.reveal);
-      layer.glow = max(layer.glow, one.glow);
+  for (var at = stars.x; at < stars.y; at += 3u) {
+    let centre = parts[at];
+    let body = parts[at + 1u];
+    let away = point - centre.xy;
+    let distance = length(away);
+    let afterglow = centre.z * softStep(1.0, 0.1, distance);
+    let dust = centre.w * afterglow;
+    let size = body.y;
+    var main = 0.0;
+    var trail = 0.0;
+    var shine = 0.0;
+    // A processor that draws works out both ways of an \`if\`, but ends a loop.
+    for (var power = body.x; power > 0.0; power = 0.0) {
+      let way = parts[at + 2u];
+      main = starShape(turned(away, way.xy), size) * power;
+      let behind = turned(turned(away + way.zw, way.xy), vec2f(cos(0.4), -sin(0.4)));
+      trail = starShape(behind * vec2f(1.7, 0.58), 0.72 * size) * power * (0.42 + 0.28 * body.z);
+      let halo = softStep(2.6 * size, 0.0, distance);
+      shine = max(max(main, 0.88 * trail), 0.4 * halo * halo * power);
     }
+    let glow = shine * (0.65 + 0.75 * body.z) + 0.3 * dust;
+    layer.seed = select(layer.seed, body.w, glow > layer.glow);
+    layer.main = max(layer.main, main);
+    layer.reveal = max(layer.reveal, clamp(0.72 * main + 0.34 * trail + 0.24 * afterglow + 0.12 * dust, 0.0, 1.0));
+    layer.glow = max(layer.glow, glow);
   }
   return layer;
 }
@@ -90,13 +62,11 @@ fn sparkleLayer(place: vec2f, stars: Stars, envelope: f32) -> Sparkle {
   let p = look.progress;
   let envelope = sin(p * PI);
   let place = in.uv * vec2f(look.width / max(look.height, 1.0), 1.0);
-  let outgoing = outgoingAt(in.uv);
-  let incoming = incomingAt(in.uv);
+  let outgoing = outgoingHere(in.position);
+  let incoming = incomingHere(in.position);
   let size = look.sparkleScale;
-  let large = Stars(5.5 + 5.0 * look.density, 0.15 * size, 0.28 * size, 0.18, 0.58, 3.7);
-  let small = Stars(10.0 + 9.0 * look.density, 0.06 * size, 0.14 * size, 0.09, 0.7, 11.4);
-  let coarse = sparkleLayer(place, large, envelope);
-  let micro = sparkleLayer(place, small, envelope);
+  let coarse = sparkleLayer(place * (5.5 + 5.0 * look.density), 0u);
+  let micro = sparkleLayer(place * (10.0 + 9.0 * look.density), 1u);
   let hero = select(micro.seed, coarse.seed, coarse.glow >= micro.glow);
   let core = max(coarse.main, 0.78 * micro.main);
   let field = max(coarse.reveal, 0.86 * micro.reveal);
@@ -145,7 +115,7 @@ export const lightLeakBurn = defineLook({
   let fine = noise2d(in.uv * vec2f(look.width, look.height) * 0.45 + 431.0 * p);
   let axis = sweepPosition(in.uv, look.direction) + (organic - 0.5) * look.spread * 0.28;
   let ahead = softStep(p - look.edgeSoftness, p + look.edgeSoftness, axis);
-  let base = mix(incomingAt(in.uv), outgoingAt(in.uv), ahead);
+  let base = mix(incomingHere(in.position), outgoingHere(in.position), ahead);
 
   let d2 = (axis - p) * (axis - p);
   let softness2 = look.edgeSoftness * look.edgeSoftness;
@@ -180,9 +150,14 @@ export const filmGateSlip = defineLook({
   let jitter = jumpAcross * look.shake * envelope * 0.025;
   let sway = look.roll * envelope * 0.04 * sin(4.0 * PI * p) * (uv.y - 0.5);
   let split = vec2f(look.chroma * envelope * 0.006, 0.0);
-  let outgoing = splitAt(true, uv + vec2f(jitter + sway, slip), split);
-  let incoming = splitAt(false, uv + vec2f(-0.65 * jitter - sway, -0.55 * slip), split * 0.7);
-  let base = mix(outgoing, incoming, softStep(0.42, 0.58, p));
+  let shown = softStep(0.42, 0.58, p);
+  var outgoing = vec4f(0);
+  var incoming = vec4f(0);
+  if (shown < 1.0) { outgoing = splitAt(true, uv + vec2f(jitter + sway, slip), split); }
+  if (shown > 0.0) {
+    incoming = splitAt(false, uv + vec2f(-0.65 * jitter - sway, -0.55 * slip), split * 0.7);
+  }
+  let base = mix(outgoing, incoming, shown);
 
   let pulse = softStep(0.08, 0.22, p) * (1.0 - softStep(0.78, 0.96, p));
   let gate = max(softStep(look.gateWidth, 0.0, uv.y), softStep(1.0 - look.gateWidth, 1.0, uv.y)) * pulse * 0.2;

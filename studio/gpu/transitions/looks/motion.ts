@@ -12,23 +12,31 @@ fn turned(v: vec2f, angle: f32) -> vec2f {
   return vec2f(v.x * cos(angle) - v.y * sin(angle), v.x * sin(angle) + v.y * cos(angle));
 }
 
+fn rushing(outgoing: bool, uv: vec2f, strength: f32, spin: f32) -> vec4f {
+  let fromCentre = uv - 0.5;
+  let samples = i32(look.samples);
+  var sum = vec4f(0);
+  var weights = 0.0;
+  for (var i = 0; i < samples; i++) {
+    let t = f32(i) / f32(samples - 1) - 0.5;
+    let weight = exp(-4.0 * t * t);
+    sum += sideAt(outgoing, uv + (fromCentre * t + turned(fromCentre, t * spin) - fromCentre) * strength) * weight;
+    weights += weight;
+  }
+  return sum / weights;
+}
+
 @fragment fn radialBlurFragment(in: VertexOutput) -> @location(0) vec4f {
   let envelope = sin(look.progress * PI);
   let strength = envelope * look.blurStrength * 0.15;
   let spin = envelope * look.spin * 0.3;
   let fromCentre = in.uv - 0.5;
-  let samples = i32(look.samples);
   let crossfade = softStep(0.3, 0.7, look.progress);
-  var sum = vec4f(0);
-  var weights = 0.0;
-  for (var i = 0; i < samples; i++) {
-    let t = f32(i) / f32(samples - 1) - 0.5;
-    let uv = in.uv + (fromCentre * t + turned(fromCentre, t * spin) - fromCentre) * strength;
-    let weight = exp(-4.0 * t * t);
-    sum += mix(outgoingAt(uv), incomingAt(uv), crossfade) * weight;
-    weights += weight;
-  }
-  let color = sum / weights;
+  var outgoing = vec4f(0);
+  var incoming = vec4f(0);
+  if (crossfade < 1.0) { outgoing = rushing(true, in.uv, strength, spin); }
+  if (crossfade > 0.0) { incoming = rushing(false, in.uv, strength, spin); }
+  let color = mix(outgoing, incoming, crossfade);
   return vec4f(color.rgb * (1.0 - dot(fromCentre, fromCentre) * envelope * 0.5), color.a);
 }
 `,
@@ -69,18 +77,23 @@ fn zoomBlur(outgoing: bool, uv: vec2f, centre: vec2f, strength: f32) -> vec4f {
   let blur = look.blurStrength * envelope * 0.11;
   let outgoingUv = barrel(centre + (in.uv - centre) / max(outgoingZoom, 0.001), centre, warp);
   let incomingUv = barrel(centre + (in.uv - centre) / max(incomingZoom, 0.001), centre, -0.65 * warp);
-  let outgoing = zoomBlur(true, outgoingUv, centre, blur);
-  var incoming = zoomBlur(false, incomingUv, centre, 0.82 * blur);
-  let split = normalize(in.uv - centre + 0.0001) * look.chroma * envelope * 0.012;
-  if (envelope * look.chroma > 0.0001) {
-    incoming.r = incomingAt(incomingUv + split).r;
-    incoming.b = incomingAt(incomingUv - split).b;
+  let reveal = softStep(0.36, 0.64, p);
+  var outgoing = vec4f(0);
+  var incoming = vec4f(0);
+  if (reveal < 1.0) { outgoing = zoomBlur(true, outgoingUv, centre, blur); }
+  if (reveal > 0.0) {
+    incoming = zoomBlur(false, incomingUv, centre, 0.82 * blur);
+    if (envelope * look.chroma > 0.0001) {
+      let split = normalize(in.uv - centre + 0.0001) * look.chroma * envelope * 0.012;
+      incoming.r = incomingAt(incomingUv + split).r;
+      incoming.b = incomingAt(incomingUv - split).b;
+    }
   }
   let distance = length(in.uv - centre);
   let offRing = (distance - 0.22 - 0.18 * p) * 8.0;
   let ring = exp(-offRing * offRing) * look.glow * envelope * 0.18 * vec3f(0.78, 0.9, 1.0);
   let vignette = 1.0 - softStep(0.36, 0.9, distance) * look.vignette * envelope * 0.45;
-  let color = mix(outgoing, incoming, softStep(0.36, 0.64, p));
+  let color = mix(outgoing, incoming, reveal);
   return premultipliedClamp(vec4f(min(color.rgb * vignette + ring, vec3f(1)), color.a));
 }
 `,

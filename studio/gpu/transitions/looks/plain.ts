@@ -25,8 +25,8 @@ export const wipe = defineLook({
   hasDirection: true,
   shader: /* wgsl */ `
 @fragment fn wipeFragment(in: VertexOutput) -> @location(0) vec4f {
-  if (look.progress >= sweepPosition(in.uv, look.direction)) { return incomingAt(in.uv); }
-  return outgoingAt(in.uv);
+  if (look.progress >= sweepPosition(in.uv, look.direction)) { return incomingHere(in.position); }
+  return outgoingHere(in.position);
 }
 `,
 })

@@ -1,5 +1,6 @@
-import { defineLook } from '../look-record'
-import { TRANSITION_WGSL } from '../tile-grid'
+import { defineLook, type LookFrame } from '../look-record'
+import type { PartGrid } from '../part-grid'
+import { fallenTiles, TRANSITION_WGSL } from '../tile-grid'
 import { transitionParamResolvers } from '../transition-values'
 
 export const staggeredBlocks = defineLook({
@@ -21,7 +22,7 @@ export const staggeredBlocks = defineLook({
   let bounds = cellBounds(index, cell);
   let extent = (bounds.high - bounds.low) / 2.0 * t * (2.0 - t);
   let opened = boxCover(extent, px - (bounds.low + bounds.high) / 2.0);
-  return premultipliedClamp(mix(clipAt(true, px), clipAt(false, px), opened));
+  return premultipliedClamp(mix(outgoingHere(in.position), incomingHere(in.position), opened));
 }
 `,
 })
@@ -43,7 +44,7 @@ export const gridDissolve = defineLook({
   let index = floor(px * gridOf(frameSize(), look.columns) / frameSize());
   let span = max(look.softness, 0.001);
   let faded = clamp((look.progress - hash(index) * (1.0 - span)) / span, 0.0, 1.0);
-  return premultipliedClamp(mix(clipAt(true, px), clipAt(false, px), faded));
+  return premultipliedClamp(mix(outgoingHere(in.position), incomingHere(in.position), faded));
 }
 `,
 })
@@ -59,43 +60,24 @@ export const gravityDrop = defineLook({
     direction,
     ...transitionParamResolvers.gravityDrop(values),
   }),
+  partGrids: (frame) => [fallenTileGrid(frame, transitionParamResolvers.gravityDrop(frame.values).columns)],
   shader: /* wgsl */ `${TRANSITION_WGSL}
-struct Tile { color: vec4f, cover: f32 }
-
-/** Lower rows go first, and every tile is out of the frame by the end. */
-fn fallingTile(px: vec2f, index: vec2f, cell: vec2f, rows: f32, reach: f32) -> Tile {
-  let release = 0.6 * (rows - 1.0 - index.y + 0.8 * hash(index)) / (rows - 0.2);
-  let time = max(look.progress - release, 0.0);
-  let gravity = 12.5 * (frameSize().y + reach);
-  let bounds = cellBounds(index, cell);
-  let home = (bounds.low + bounds.high) / 2.0;
-  let away = px - home - vec2f(0, 0.5 * gravity * time * time);
-  if (abs(away.y) > reach + 0.5) { return Tile(); }
-  let turn = (hash(index + vec2f(0.5, 0.25)) - 0.5) * 1.2 * time;
-  var d = vec2f(cos(turn) * away.x + sin(turn) * away.y, cos(turn) * away.y - sin(turn) * away.x);
-  let extent = (bounds.high - bounds.low) / 2.0;
-  let covered = boxCover(extent, d);
-  if (covered <= 0.0) { return Tile(); }
-  if (time > 0.0) { d = clamp(d, 0.5 - extent, extent - 0.5); }
-  return Tile(clipAt(true, home + d) * covered, covered);
-}
-
 @fragment fn gravityDropFragment(in: VertexOutput) -> @location(0) vec4f {
   let px = in.position.xy;
-  let grid = gridOf(frameSize(), look.columns);
-  let cell = frameSize() / grid;
-  let reach = length(cell / 2.0 + 0.5);
-  let column = floor(px.x / cell.x);
-  var front = Tile();
-  for (var row = grid.y - 1.0; row >= 0.0; row -= 1.0) {
-    for (var i = max(column - 1.0, 0.0); i <= min(column + 1.0, grid.x - 1.0); i += 1.0) {
-      let tile = fallingTile(px, vec2f(i, row), cell, grid.y, reach);
-      front.color += tile.color * (1.0 - front.color.a);
-      front.cover += tile.cover * (1.0 - front.cover);
-    }
-    if (front.color.a >= 0.999) { break; }
+  let tiles = partsNear(0u, px);
+  var front = vec4f(0);
+  var cover = 0.0;
+  for (var at = tiles.x; at < tiles.y && front.a < 0.999; at += 2u) {
+    let middles = parts[at];
+    let shape = parts[at + 1u];
+    let away = px - middles.xy;
+    let d = vec2f(shape.x * away.x + shape.y * away.y, shape.x * away.y - shape.y * away.x);
+    let covered = boxCover(shape.zw, d);
+    let place = middles.zw + clamp(d, 0.5 - shape.zw, shape.zw - 0.5);
+    front += clipAt(true, place) * covered * (1.0 - front.a);
+    cover += covered * (1.0 - cover);
   }
-  return premultipliedClamp(front.color + clipAt(false, px) * (1.0 - front.cover));
+  return premultipliedClamp(front + incomingHere(in.position) * (1.0 - cover));
 }
 `,
 })
@@ -112,11 +94,37 @@ export const pageBurn = defineLook({
   let place = sweepPosition(px / frameSize(), look.direction);
   let burnTime = mix(place, fbm(px / frameSize().y * 5.0), 0.35);
   let d = look.progress * (1.0 + 2.0 * BAND) - BAND - burnTime;
-  let paper = clipAt(true, px);
+  let paper = outgoingHere(in.position);
   if (d <= 0.0) { return vec4f(paper.rgb * (1.0 - 0.9 * softStep(-BAND, 0.0, d)), paper.a); }
   let s = d / BAND;
   let glow = mix(vec4f(paper.rgb * 0.1, paper.a), vec4f(lookColor(vec3f(1.0, 0.55, 0.15)), 1.0), softStep(0.0, 0.3, s));
-  return mix(glow, clipAt(false, px), softStep(0.3, 1.0, s));
+  return mix(glow, incomingHere(in.position), softStep(0.3, 1.0, s));
 }
 `,
 })
+
+/** Px; a power of two. */
+const NEAR = 32
+
+function fallenTileGrid(frame: LookFrame, columns: number): PartGrid {
+  const tiles = fallenTiles(frame, columns)
+  const cellsBetween = (middle: number, reach: number) =>
+    [Math.floor((middle - reach) / NEAR), Math.floor((middle + reach) / NEAR)] as const
+  return {
+    cells: 1 / NEAR,
+    columns: Math.ceil(frame.width / NEAR),
+    rows: Math.ceil(frame.height / NEAR),
+    parts: tiles.map(({ cell, x, y, turn }) => {
+      const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+      const [halfWidth, halfHeight] = [cell.width / 2, cell.height / 2]
+      // Half a pixel more, as the edges are soft.
+      const across = (halfWidth + 0.5) * cos + (halfHeight + 0.5) * Math.abs(sin)
+      const down = (halfHeight + 0.5) * cos + (halfWidth + 0.5) * Math.abs(sin)
+      return {
+        columns: cellsBetween(x, across),
+        rows: cellsBetween(y, down),
+        numbers: [x, y, cell.x + halfWidth, cell.y + halfHeight, cos, sin, halfWidth, halfHeight],
+      }
+    }),
+  }
+}
