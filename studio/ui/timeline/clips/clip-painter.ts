@@ -1,3 +1,4 @@
+import { context2D, IN_MEMORY } from '@/base/canvas-pool'
 import { LruCache } from '@/base/lru-cache'
 import { StudioSettingsStore } from '@/base/settings'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -63,6 +64,7 @@ const LOWEST_TILE = 10
 
 const LINK_ICON = { size: 11, gap: 4, path: 'M9 17H7A5 5 0 0 1 7 7h2M15 7h2a5 5 0 1 1 0 10h-2M8 12h8' }
 let linkIcon: Path2D | undefined
+let barStrip: OffscreenCanvasRenderingContext2D | undefined
 const OUT_OF_SYNC = '#ff8f86'
 const KEYFRAME_MARK = { size: 7, room: 12, least: 8 }
 const BADGE_GAP = 6
@@ -99,17 +101,53 @@ export function paintClips(
   const { window, fps } = row
   context.font = `500 11px ${row.theme.fontFamily}`
   context.textBaseline = 'middle'
+  const bars: TimelineItem[] = []
   for (const item of items) {
     const x = (item.from / fps) * window.pixelsPerSecond
     const width = (item.durationInFrames / fps) * window.pixelsPerSecond
     if (x + width <= window.visibleStartPx || x >= window.visibleEndPx) continue
-    if (width < BAR_BELOW) paintBar(context, row, item, x, width)
+    if (width < BAR_BELOW) bars.push(item)
     else paintClip(context, row, item, x, width)
   }
+  if (bars.length > 0) paintBars(context, row, bars)
 }
 
-/** Thousands of them may be in view, and paths, also one for all, would take a hundred times as long as rectangles. */
-function paintBar(
+/**
+ * Those that look the same from top to bottom are drawn one pixel high, and stretched as one picture: a graphics process
+ * takes as long for each of thousands of rectangles as for that.
+ */
+function paintBars(context: CanvasRenderingContext2D, row: PaintedRow, bars: readonly TimelineItem[]): void {
+  const { window, fps, inputs } = row
+  const { width } = context.canvas
+  barStrip ??= context2D(new OffscreenCanvas(width, 1), IN_MEMORY)
+  if (barStrip.canvas.width === width) barStrip.reset()
+  else barStrip.canvas.width = width
+  const { a: ratio, e: start } = context.getTransform()
+  barStrip.setTransform(ratio, 0, 0, 1, start, 0)
+  for (const item of bars) {
+    const x = (item.from / fps) * window.pixelsPerSecond
+    const length = (item.durationInFrames / fps) * window.pixelsPerSecond
+    if (inputs.selected.has(item.id)) paintSelectedBar(context, row, item, x, length)
+    else {
+      barStrip.globalAlpha = clipOpacity(row, item)
+      barStrip.fillStyle = fillOf(row, item)
+      barStrip.fillRect(x, 0, length - gapAfter(length), 1)
+      if (!inputs.marquee.has(item.id)) continue
+      barStrip.fillStyle = MARQUEE_LIGHT
+      barStrip.fillRect(x, 0, length - gapAfter(length), 1)
+    }
+  }
+  context.save()
+  context.resetTransform()
+  context.globalAlpha = 1
+  context.imageSmoothingEnabled = false
+  const height = (window.height - 2 * CLIP_INSET) * ratio
+  context.drawImage(barStrip.canvas, 0, 0, width, 1, 0, CLIP_INSET * ratio, width, height)
+  context.restore()
+}
+
+/** Its ring is a rectangle under the other, as paths take a hundred times as long. */
+function paintSelectedBar(
   context: CanvasRenderingContext2D,
   row: PaintedRow,
   item: TimelineItem,
@@ -119,12 +157,11 @@ function paintBar(
   const { window, theme, inputs } = row
   const height = window.height - 2 * CLIP_INSET
   const drawnWidth = width - gapAfter(width)
-  const isSelected = inputs.selected.has(item.id)
   context.globalAlpha = clipOpacity(row, item)
-  context.fillStyle = isSelected ? theme.ring : fillOf(row, item)
-  paintBox(context, x, CLIP_INSET, width, height)
+  context.fillStyle = theme.ring
+  context.fillRect(x, CLIP_INSET, drawnWidth, height)
   const inner = drawnWidth - 2 * RING_WIDTH
-  if (isSelected && inner > 0) {
+  if (inner > 0) {
     context.fillStyle = fillOf(row, item)
     context.fillRect(x + RING_WIDTH, CLIP_INSET + RING_WIDTH, inner, height - 2 * RING_WIDTH)
   }
