@@ -3,6 +3,7 @@ import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { makeTestPicture, makeTestVideo } from '@/media/media-fixture'
 import type { ExportComposition } from '@/media/records'
+import { openFrameContext } from '@/render/frame/frame-context'
 import {
   makeComposition,
   makeCompoundClip,
@@ -97,14 +98,8 @@ const FILMS: Record<string, ExportComposition> = {
 /** Frames as an export takes them, or as the preview shows them. */
 async function openFilm(composition: ExportComposition, mode: 'export' | 'preview') {
   const canvas = new OffscreenCanvas(SIZE.width, SIZE.height)
-  const renderer = await createCompositionRenderer(
-    composition,
-    canvas,
-    canvas.getContext('2d', { alpha: false })!,
-    {
-      mode,
-    },
-  )
+  const context = await openFrameContext(canvas)
+  const renderer = await createCompositionRenderer(composition, canvas, context, { mode })
   await renderer.preload()
   const pixels = new Uint8Array(4 * SIZE.width * SIZE.height)
   let frame = 0
