@@ -1,6 +1,7 @@
 import { pauseAfterSlice } from '@quobrix/agent-core/event-loop'
 import type { Point, Size } from './geometry'
 import { createLogger } from './logger'
+import { LruCache } from './lru-cache'
 
 export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
@@ -32,6 +33,12 @@ export function context2D(
   return context
 }
 
+/** Of pools that ended, for the next ones: the memory of a new canvas takes longer to get than a title to draw. */
+const spares = new LruCache<OffscreenCanvas, { look: string; bytes: number }>({
+  maxBytes: 32 * 1024 ** 2,
+  sizeOf: ({ bytes }) => bytes,
+})
+
 /** Lends canvases for drawing a frame, so that no frame has to make its own. */
 export class CanvasPool {
   /** Last released last. */
@@ -53,7 +60,7 @@ export class CanvasPool {
 
   /** A clear canvas in the state of a new one; it belongs to the caller until `release`. */
   acquire(size: Size = { width: this.width, height: this.height }): PooledCanvas {
-    const canvas = this.takeAvailable(size) ?? this.makeCanvas(size)
+    const canvas = this.takeAvailable(size) ?? this.takeSpare(size) ?? this.makeCanvas(size)
     const ctx = context2D(canvas, this.options.context)
     this.inUse.add(canvas)
     this.peakInUse = Math.max(this.peakInUse, this.inUse.size)
@@ -79,8 +86,24 @@ export class CanvasPool {
   }
 
   dispose(): void {
+    if (this.options.context?.willReadFrequently) {
+      for (const canvas of this.available) {
+        spares.set(canvas, { look: this.lookOf(canvas), bytes: 4 * canvas.width * canvas.height })
+      }
+    }
     this.available.length = 0
     this.inUse.clear()
+  }
+
+  private takeSpare(size: Size): OffscreenCanvas | undefined {
+    const look = this.lookOf(size)
+    const spare = spares.keys().find((canvas) => spares.get(canvas)?.look === look)
+    if (spare) spares.delete(spare)
+    return spare
+  }
+
+  private lookOf({ width, height }: Size): string {
+    return JSON.stringify([width, height, this.options.context])
   }
 
   private takeAvailable(size: Size): OffscreenCanvas | undefined {
@@ -154,6 +177,12 @@ export function liesInMemory(context: Canvas2D): boolean {
   return (context as CanvasRenderingContext2D).getContextAttributes().willReadFrequently === true
 }
 
+/** For a canvas that takes over a picture: to move that between memory and the GPU costs more than to draw it. */
+export function placeOf(picture: CanvasImageSource): CanvasSettings2D {
+  const drawn = picture instanceof OffscreenCanvas && picture.getContext('2d')
+  return drawn && liesInMemory(drawn) ? IN_MEMORY : {}
+}
+
 /** Scales down by halves first, which keeps fine detail from flickering away. */
 export function downscaleForThumbnail(
   source: OffscreenCanvas | HTMLCanvasElement | ImageBitmap,
@@ -171,14 +200,16 @@ export function downscaleForThumbnail(
 }
 
 function drawScaled(
-  source: CanvasImageSource,
+  source: OffscreenCanvas | HTMLCanvasElement | ImageBitmap,
   width: number,
   height: number,
   colorSpace: PredefinedColorSpace,
 ): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height)
-  const context = context2D(canvas, { colorSpace })
-  context.imageSmoothingQuality = 'high'
+  const context = context2D(canvas, { colorSpace, ...placeOf(source) })
+  // At half the size, a simple mix of four pixels is the same.
+  const isHalf = source.width === 2 * width && source.height === 2 * height
+  context.imageSmoothingQuality = isHalf ? 'low' : 'high'
   context.drawImage(source, 0, 0, width, height)
   return canvas
 }

@@ -1,4 +1,4 @@
-import { context2D } from '@/base/canvas-pool'
+import { context2D, placeOf } from '@/base/canvas-pool'
 import { isSeeThrough } from '@/base/color'
 import { secondsToFrames } from '@/base/seconds-to-frames'
 import { withLabels } from '@/media/export/played-timelines'
@@ -107,6 +107,7 @@ export function filmFrame(
   { backgroundColor, colorSpace }: Pick<ExportComposition, 'backgroundColor' | 'colorSpace'>,
 ): OffscreenCanvas {
   const canvas = new OffscreenCanvas(frame.width, frame.height)
-  context2D(canvas, { colorSpace, alpha: isSeeThrough(backgroundColor) }).drawImage(frame, 0, 0)
+  const alpha = isSeeThrough(backgroundColor)
+  context2D(canvas, { colorSpace, alpha, ...placeOf(frame) }).drawImage(frame, 0, 0)
   return canvas
 }

@@ -1,5 +1,5 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
-import { downscaleForThumbnail } from '@/base/canvas-pool'
+import { CanvasPool, downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -10,7 +10,7 @@ import type { CameraRecord } from '@/scene3d/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { PreviewCaptureStore } from '../preview/preview-capture-store'
 import { editorViewCamera } from './editor-view'
-import { openFrameContext } from './frame-context'
+import { frameSettings } from './frame-context'
 import { isCanvasLoss } from './lost-canvas'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
@@ -138,14 +138,19 @@ async function drawOffscreen<Result>(
 ): Promise<Result> {
   await registerCompositionFonts(composition, { quiet: quietFonts })
   const { width, height } = renderSize ?? scaledSize(composition, renderScale)
-  const canvas = new OffscreenCanvas(width, height)
-  const context = await openFrameContext(canvas, composition.colorSpace)
+  const settings = await frameSettings(composition.colorSpace)
+  const pool = new CanvasPool(width, height, { initial: 0, context: settings })
+  const { canvas, ctx: context } = pool.acquire()
   context.imageSmoothingQuality = 'high'
   const orchestrator = await createCompositionRenderer(composition, canvas, context, { ...options, mode })
   try {
     await orchestrator.preload({ signal, priorityFrames: frames, priorityWindowFrames: 1, opensLate: true })
-    return await draw(orchestrator, canvas, context)
+    const result = await draw(orchestrator, canvas, context)
+    // The next picture is drawn on it, unless it is the answer.
+    if (result !== canvas) pool.release(canvas)
+    return result
   } finally {
+    pool.dispose()
     try {
       orchestrator.dispose()
     } catch (error) {
