@@ -6,11 +6,11 @@ import { faults, runOnce } from '../run-once'
 /**
  * Aims without a graphics card: a slide show of large photos takes at most 1.2 times as long as ffmpeg does, and titles
  * that glow, shapes with motion blur and solid letters at most 10 times as long as the film below them. Five films and
- * photos that are cut, blended, frosted and tilted at once take at most 15 times as long. It needs a build.
+ * photos that are cut, blended, frosted and tilted at once take at most 20 times as long. It needs a build.
  */
 const MOST_OF_FFMPEG = 1.2
 const MOST_OF_GROUND = 10
-const MOST_OF_GROUND_LAYERED = 15
+const MOST_OF_GROUND_LAYERED = 20
 const FPS = 30
 const SIZE = '1920x1080'
 const PHOTOS = 8

@@ -111,6 +111,7 @@ export function setEffects(
     const left = allowed.flatMap(({ itemId, effects }) => {
       const stay = new Set(effects.map(({ id }) => id))
       const gone = itemById.get(itemId)?.effects?.flatMap(({ id }) => (stay.has(id) ? [] : id)) ?? []
+      if (gone.length === 0) return []
       return keysWithout(itemId, (key) => key.kind === 'effect' && gone.includes(key.effectId))
     })
     KeyframesStore.getState().setItemKeyframes(...left)

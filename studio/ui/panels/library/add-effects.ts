@@ -1,4 +1,4 @@
-import { newId } from '@/base/ids'
+import { idSeries, newId } from '@/base/ids'
 import { setEffects } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import type { EffectEntry, TimelineItem } from '@/document/records'
@@ -24,8 +24,9 @@ export function addEffectsTo(
   effects: readonly Omit<EffectEntry, 'id'>[],
 ): void {
   const { itemById } = ItemsStore.getState()
+  const nextId = idSeries()
   const added = () =>
-    effects.map(({ effect, enabled }) => ({ id: newId(), effect, ...(enabled === false && { enabled }) }))
+    effects.map(({ effect, enabled }) => ({ id: nextId(), effect, ...(enabled === false && { enabled }) }))
   setEffects(
     'ADD_EFFECT',
     items.map(({ id }) => ({ itemId: id, effects: [...(itemById.get(id)?.effects ?? []), ...added()] })),
