@@ -424,22 +424,26 @@ it('cuts, blends and tilts films on the processor, with the same pixels', async 
     ['pinned corners', under, over({ cornerPin })],
   ] as [string, ...TimelineItem[]][]) {
     await open(makeComposition(items, { backgroundColor: '#204060', compositionById }), true)
-    const taken: VideoFrame[] = []
-    await renderer.renderFrame(
-      4,
-      makeTaker((picture) => taken.push(picture)),
-    )
-    expect(taken, name).toHaveLength(1)
-    await renderer.renderFrame(4)
-    const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
-    context.drawImage(taken[0]!, 0, 0)
-    taken[0]!.close()
-    const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
-    const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
-    expect(others.length / drawn.length, name).toBeLessThan(0.03)
+    expect(await differingShare(name), name).toBeLessThan(0.03)
     renderer.dispose()
   }
 })
+
+/** Of the values of a frame that was handed over, those that the canvas has otherwise. */
+async function differingShare(name?: string): Promise<number> {
+  const taken: VideoFrame[] = []
+  await renderer.renderFrame(
+    4,
+    makeTaker((picture) => taken.push(picture)),
+  )
+  expect(taken, name).toHaveLength(1)
+  await renderer.renderFrame(4)
+  const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+  context.drawImage(taken[0]!, 0, 0)
+  taken[0]!.close()
+  const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
+  return drawn.filter((value, at) => Math.abs(value - given[at]!) > 5).length / drawn.length
+}
 
 it('lays films over a blurred one on their planes, with the same pixels', async () => {
   const tall = await makeTestVideo({ width: 180, height: 320, fps: 30, frames: 12, format: 'mp4' })
@@ -456,18 +460,7 @@ it('lays films over a blurred one on their planes, with the same pixels', async 
     transform: { width: 75, height: 133, x: 31, y: 11, opacity: 0.8 },
   })
   await open(makeComposition([behind, inset]), true)
-  const taken: VideoFrame[] = []
-  await renderer.renderFrame(
-    4,
-    makeTaker((picture) => taken.push(picture)),
-  )
-  await renderer.renderFrame(4)
-  const drawn = context.getImageData(0, 0, FRAME.width, FRAME.height).data
-  context.drawImage(taken[0]!, 0, 0)
-  taken[0]!.close()
-  const given = context.getImageData(0, 0, FRAME.width, FRAME.height).data
-  const others = drawn.filter((value, at) => Math.abs(value - given[at]!) > 5)
-  expect(others.length / drawn.length).toBeLessThan(0.02)
+  expect(await differingShare()).toBeLessThan(0.02)
 })
 
 it('enlarges and moves photos on their planes by less than a pixel, as the GPU does', async () => {
